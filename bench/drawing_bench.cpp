@@ -1,0 +1,123 @@
+// Drawing at the size of the screen. Copies and fills also tell their time as a ratio to memcpy of the same
+// bytes, which they should stay close to.
+#include <benchmark/benchmark.h>
+
+#include <cstring>
+#include <ctime>
+
+#include "platform/canvas.h"
+
+namespace platform {
+namespace {
+
+constexpr int kWidth = 640;
+constexpr int kHeight = 480;
+
+double ProcessorSeconds() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
+
+// The time of one full-screen memcpy, in seconds.
+double MemcpyTime() {
+    static const double time = [] {
+        std::vector<uint8_t> from(size_t{kWidth} * kHeight * 4, 1);
+        std::vector<uint8_t> to(from.size(), 2);
+        constexpr int kRounds = 5000;
+        const double start = ProcessorSeconds();
+        for (int i = 0; i < kRounds; ++i) {
+            std::memcpy(to.data(), from.data(), from.size());
+            benchmark::DoNotOptimize(to.data());
+            benchmark::ClobberMemory();
+        }
+        return (ProcessorSeconds() - start) / kRounds;
+    }();
+    return time;
+}
+
+// Runs the drawing and adds the column "to_memcpy".
+template <class Draw>
+void Measure(benchmark::State& state, Draw draw) {
+    const double unit = MemcpyTime();
+    const double start = ProcessorSeconds();
+    for (auto _ : state) {
+        draw();
+        benchmark::ClobberMemory();
+    }
+    const double time = ProcessorSeconds() - start;
+    state.counters["to_memcpy"] = time / static_cast<double>(state.iterations()) / unit;
+}
+
+void FullScreenCopy(benchmark::State& state) {
+    Surface screen(kWidth, kHeight, 32);
+    Surface picture(kWidth, kHeight, static_cast<int>(state.range(0)));
+    Canvas canvas(screen);
+    const Canvas source(picture);
+    Measure(state, [&] {
+        canvas.Blt(screen.bounds(), source, {0, 0}, static_cast<RasterOp>(state.range(1)));
+    });
+}
+BENCHMARK(FullScreenCopy)
+    ->ArgNames({"bits", "operation"})
+    ->Args({32, kSrcCopy})
+    ->Args({32, kSrcAnd})
+    ->Args({24, kSrcCopy})
+    ->Args({8, kSrcCopy})
+    ->Args({1, kSrcCopy})
+    ->Args({32, kPatternSelectsSrc});
+
+void FullScreenFill(benchmark::State& state) {
+    Surface screen(kWidth, kHeight, 32);
+    Canvas canvas(screen);
+    Measure(state, [&] { canvas.FillRect(screen.bounds(), Rgb(1, 2, 3)); });
+}
+BENCHMARK(FullScreenFill);
+
+void FullScreenInvert(benchmark::State& state) {
+    Surface screen(kWidth, kHeight, 32);
+    Canvas canvas(screen);
+    Measure(state, [&] { canvas.InvertRect(screen.bounds()); });
+}
+BENCHMARK(FullScreenInvert);
+
+void Scroll(benchmark::State& state) {
+    Surface screen(kWidth, kHeight, 32);
+    Canvas canvas(screen);
+    Measure(state, [&] { canvas.Blt({0, 0, kWidth, kHeight - 10}, canvas, {0, 10}); });
+}
+BENCHMARK(Scroll);
+
+void StretchToScreen(benchmark::State& state) {
+    Surface screen(kWidth, kHeight, 32);
+    Surface picture(kWidth / 2, kHeight / 2, 8);
+    Canvas canvas(screen);
+    const Canvas source(picture);
+    Measure(state, [&] { canvas.StretchBlt(screen.bounds(), source, picture.bounds()); });
+}
+BENCHMARK(StretchToScreen);
+
+void SmallRectangle(benchmark::State& state) {
+    Surface screen(kWidth, kHeight, 32);
+    Canvas canvas(screen);
+    canvas.state.brush = Brush::Solid(Rgb(200, 0, 0));
+    for (auto _ : state) canvas.Rectangle({20, 20, 80, 60});
+}
+BENCHMARK(SmallRectangle);
+
+void LargeEllipse(benchmark::State& state) {
+    Surface screen(kWidth, kHeight, 32);
+    Canvas canvas(screen);
+    canvas.state.brush = Brush::Solid(Rgb(200, 0, 0));
+    for (auto _ : state) canvas.Ellipse({20, 20, 420, 320});
+}
+BENCHMARK(LargeEllipse);
+
+void DiagonalLine(benchmark::State& state) {
+    Surface screen(kWidth, kHeight, 32);
+    Canvas canvas(screen);
+    for (auto _ : state) {
+        canvas.MoveTo({0, 0});
+        canvas.LineTo({640, 480});
+    }
+}
+BENCHMARK(DiagonalLine);
+
+}  // namespace
+}  // namespace platform

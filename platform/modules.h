@@ -1,0 +1,25 @@
+// Shared objects loaded on demand: plug-ins, drivers, outside functions. Each has symbols of its own, none
+// sees another's. A module stays loaded until the process ends, since objects made by one may live on.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+class Module {
+ public:
+    Module() = default;
+    // By player path. `error` gets the file error number: 2 not found, 8 or 12 no memory, 11 not a module.
+    static Module Load(std::string_view path, int& error);
+    explicit operator bool() const { return handle_ != nullptr; }
+    void* Symbol(const std::string& name) const;  // null when missing
+
+ private:
+    void* handle_ = nullptr;
+};
+
+std::string ProgramPath();    // the player's own file, as player path
+std::string ProgramFolder();  // with the last backslash
+
+}  // namespace platform

@@ -1,0 +1,52 @@
+// File names. Inside the player a path is code page 1252 text with a drive letter and backslashes; forward
+// slashes are read as backslashes. This room alone turns such paths into host paths: by a table of drives,
+// finding each name in any letter case. The current drive and each drive's current folder are the player's
+// own state; the process's working folder is never changed.
+//
+// C: is a folder of the user's own that holds the WINDOWS folder (settings, log, learners' records). Z: is
+// the host's root. The current drive at start is Z:, its current folder the one the player was started in.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+enum class DriveKind { kNone = 0, kRemovable = 2, kFixed = 3, kRemote = 4 };
+
+struct Drive {
+    std::string hostFolder;
+    DriveKind kind = DriveKind::kFixed;
+    bool writeProtected = false;
+    bool ready = true;
+    std::optional<uint64_t> freeSpaceLimit =
+        std::nullopt;  // free bytes are never reported, nor written, above this
+};
+
+// Makes the table: C: and its WINDOWS folder (created when missing), Z:, and the current folder.
+void StartDrives(const std::string& userFolder);
+void SetDrive(char letter, const Drive& drive);  // kind kNone removes it
+const Drive* FindDrive(char letter);
+
+char CurrentDrive();
+bool SetCurrentDrive(char letter);
+std::string CurrentFolder(char letter);        // "C:\LESSONS", a root with its backslash
+bool SetCurrentFolder(std::string_view path);  // also makes a named drive's folder; not the drive current
+
+// With drive letter, without "." and ".." parts, in the given letter case.
+std::string FullPath(std::string_view path);
+
+// Names as the host has them where they exist, else as given. Nothing without such a drive, and for names
+// that files can't have (with ':', '*' or '?').
+std::optional<std::string> HostPath(std::string_view path);
+// The other way round, on the drive whose folder is nearest. Names that code page 1252 can't hold get
+// stand-ins that lead back to the same file. Empty when no drive holds the path.
+std::string PlayerPath(std::string_view hostPath);
+
+std::string WindowsFolder();    // "C:\WINDOWS"
+std::string SystemFolder();     // "C:\WINDOWS\SYSTEM"
+std::string TemporaryFolder();  // "C:\WINDOWS\TEMP"
+
+}  // namespace platform

@@ -1,0 +1,37 @@
+#include "player/core/settings.h"
+
+#include "platform/modules.h"
+#include "platform/paths.h"
+#include "platform/profile.h"
+#include "player/core/resources.h"
+
+namespace player {
+
+namespace {
+
+constexpr int kSettingsName = 1504;
+constexpr int kWizardSettingsName = 1518;
+
+std::string settingsPath;
+
+}  // namespace
+
+void InitSettingsFile(bool wizard) {
+    const std::string& name = LoadResString(wizard ? kWizardSettingsName : kSettingsName);
+    settingsPath = platform::ProgramFolder() + name;
+    if (!platform::GetFileInfo(settingsPath)) settingsPath = platform::WindowsFolder() + "\\" + name;
+}
+
+std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue) {
+    return platform::ReadProfile(settingsPath, section, key, defaultValue);
+}
+
+int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue) {
+    return platform::ReadProfileInt(settingsPath, section, key, defaultValue);
+}
+
+bool WriteSetting(std::string_view section, std::string_view key, std::string_view value) {
+    return platform::WriteProfile(settingsPath, section, key, value) == platform::FileError::kNone;
+}
+
+}  // namespace player

@@ -1,0 +1,23 @@
+// The player's few lasting settings, in a file of its own: Q6W.INI beside the program, else in the Windows
+// folder. A missing file is no error: every read gives its default, and the first write makes the file.
+//
+//   [Directory]    RecordsLocation, SearchPath, ZELCacheFiles; Courses, Packages, Libraries, Movies: the last
+//                  folders of the file dialogs. A section named after a piece may hold the first two as well.
+//   [Preferences]  CloseFiles
+//   [Options]      QuickTime
+//   [Debug]        ShowErrors: y, t or 1 keeps the error log
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace player {
+
+// Start-up; `wizard` chooses Q6WIZARD.INI, for a player that an authoring partner drives.
+void InitSettingsFile(bool wizard);
+
+std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue = {});
+int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue);
+bool WriteSetting(std::string_view section, std::string_view key, std::string_view value);
+
+}  // namespace player

@@ -1,0 +1,231 @@
+#include "player/display/presentation_window.h"
+
+#include <array>
+#include <cstdlib>
+#include <utility>
+
+#include "platform/menus.h"
+#include "player/core/bytes.h"
+#include "player/core/geometry.h"
+#include "player/store/node_record.h"
+#include "player/ui/player_window.h"
+
+namespace player {
+
+using namespace platform;
+
+namespace {
+
+constexpr NodeId kRootIcon = MakeId(kPieceSlot, 1);
+constexpr uint16_t kWindowItem = 21;  // i16 x, y, width, height
+
+constexpr Rect kParkingPlace(-150, -150, -100, -100);
+constexpr int kLargestWindow = 4096;
+constexpr Point kSmallestWindow(200, 50);
+
+PresentationHooks hooks;
+
+// --- The author's settings ---
+
+struct Settings {
+    int sizeKind = NodeGetProperty(kRootIcon, 0x200, 0x4F0);
+    bool menuBar = NodeGetProperty(kRootIcon, 0x200, 0x204) != 0;
+    bool menuOverlay =
+        NodeGetProperty(kRootIcon, 0x201, 0x640) != 0;  // the menu bar covers a part of the picture
+    bool caption = PieceKeepsCaption();
+    bool centred = NodeGetProperty(kRootIcon, 0x208, 0x780) != 0;
+};
+
+constexpr int kScreenSize = 1;
+constexpr int kOwnSize = 2;
+constexpr int kUsualSize = 3;
+constexpr std::array<Size, 16> kPresetSizes = {{
+    {512, 342},
+    {},  // the screen's
+    {},  // the author's own
+    {640, 480},
+    {640, 350},
+    {800, 600},
+    {1024, 768},
+    {512, 384},
+    {640, 400},
+    {640, 400},
+    {640, 480},
+    {512, 384},
+    {640, 480},
+    {640, 870},
+    {832, 624},
+    {1152, 870},
+}};
+
+Size ScreenSize() {
+    return {GetSystemMetrics(Metric::kScreenWidth), GetSystemMetrics(Metric::kScreenHeight)};
+}
+
+// The caption's rows without the line that it shares with the border.
+int CaptionRows() {
+    return GetSystemMetrics(Metric::kCaptionHeight) - GetSystemMetrics(Metric::kBorderHeight);
+}
+
+PresentationPlace GetPresentationSize(int kind) {
+    PresentationPlace place;
+    std::span<const uint8_t> stored = WorldGetNodeItemPtr(kRootIcon, kWindowItem);
+    Size own;
+    if (stored.size() >= 8) {
+        ByteReader reader(stored);
+        place.x = reader.I16();
+        place.y = reader.I16();
+        own = {std::abs(reader.I16()), std::abs(reader.I16())};
+        place.hasPlace = true;
+    } else if (kind == kOwnSize) {
+        kind = kUsualSize;
+    }
+    Size size = kind == kOwnSize      ? own
+                : kind == kScreenSize ? ScreenSize()
+                                      : kPresetSizes[static_cast<size_t>(kind)];
+    place.width = size.width;
+    place.height = size.height;
+    return place;
+}
+
+bool IsFullScreen(const Settings& settings, const PresentationPlace& place) {
+    constexpr int kAlmost = 5;
+    return settings.sizeKind != kOwnSize &&
+           place.height >= ScreenSize().height - GetSystemMetrics(Metric::kCaptionHeight) - kAlmost;
+}
+
+// A caption that stays takes its rows from the presentation, unless the author has measured them himself.
+PresentationPlace GetPresentationRect(const Settings& settings) {
+    PresentationPlace place = GetPresentationSize(settings.sizeKind);
+    if (!place.hasPlace || IsFullScreen(settings, place)) place.x = place.y = -1;
+    bool measured = place.hasPlace && settings.sizeKind == kOwnSize;
+    if (!measured && settings.caption) place.height -= CaptionRows();
+    return place;
+}
+
+// --- The window ---
+
+bool HasCaption(uint32_t style) { return (style & kWsCaption) == kWsCaption; }
+
+Rect FullScreenRect(const Settings& settings, PresentationPlace place, uint32_t style, const Rect& insets) {
+    bool starting = hooks.isRunStarting && hooks.isRunStarting();
+    Size screen = ScreenSize();
+    if (place.width >= screen.width) place.x = starting ? 0 : -insets.left;
+    if (place.height >= screen.height) place.y = starting ? 0 : -insets.top;
+    if (settings.menuBar && !settings.caption) place.y = -GetMenuBarHeight();
+    return WindowRectForClient(style, false, {place.x, place.y}, {place.width, place.height},
+                               starting ? PlaceCorner::kClient : PlaceCorner::kWindow);
+}
+
+Rect FreeRect(const Settings& settings, PresentationPlace place, uint32_t style) {
+    if (settings.menuBar) place.height -= GetMenuBarHeight() - (settings.menuOverlay ? 1 : 0);
+    return WindowRectForClient(style, settings.menuBar, {place.x, place.y}, {place.width, place.height},
+                               PlaceCorner::kWindow);
+}
+
+// A caption that is about to go does not count: what stays is centred.
+void CentrePresentation(WindowId window, bool captionGoes) {
+    Rect frame = GetWindowRect(window);
+    Size screen = ScreenSize();
+    int above = captionGoes ? CaptionRows() : 0;
+    MoveWindowTo(window,
+                 {(screen.width - frame.width()) / 2, (screen.height + above - frame.height()) / 2 - above});
+}
+
+void SetSize(WindowId window, const Rect& rect) {
+    SetWindowPos(window, kInsertAtTop, {0, 0, rect.width(), rect.height()},
+                 kSwpNoMove | kSwpNoZOrder | kSwpNoActivate);
+}
+
+}  // namespace
+
+void SetPresentationHooks(PresentationHooks newHooks) { hooks = std::move(newHooks); }
+
+PresentationPlace GetPresentationRect() { return GetPresentationRect(Settings()); }
+
+bool IsFullScreenSize() {
+    Settings settings;
+    return IsFullScreen(settings, GetPresentationSize(settings.sizeKind));
+}
+
+int GetMenuBarHeight() { return GetSystemMetrics(Metric::kMenuHeight) + 1; }
+
+Size AdjustForMenuBar() {
+    Settings settings;
+    PresentationPlace place = GetPresentationRect(settings);
+    bool takesRoom = settings.menuBar && (settings.caption || settings.sizeKind != kScreenSize);
+    return {place.width, place.height - (takesRoom ? GetMenuBarHeight() : 0)};
+}
+
+bool PieceKeepsCaption() { return NodeGetProperty(kRootIcon, 0x200, 0x102) != 0; }
+
+void PlacePresentationWindow(WindowId window) {
+    SetWindowPos(window, kInsertAtTop,
+                 {kParkingPlace.left, kParkingPlace.top, kParkingPlace.width(), kParkingPlace.height()},
+                 kSwpNoZOrder | kSwpNoActivate);
+}
+
+void ApplyPresentationWindowStyle(WindowId window, bool keepPlace) {
+    Settings settings;
+    if (hooks.showMenuBar) hooks.showMenuBar(settings.menuBar, settings.menuOverlay || !settings.menuBar);
+
+    uint32_t style = GetWindowStyle(window);
+    Rect insets = GetFrameInsets(window);
+    bool captionGoes = false;
+    if (!settings.caption && !settings.menuBar) {
+        captionGoes = HasCaption(style);
+        style &= ~(kWsDlgFrame | kWsSysMenu);
+        insets = {1, 1, 1, 1};
+    }
+    PresentationPlace place = GetPresentationRect(settings);
+    bool fullScreen = IsFullScreenSize();
+    Rect rect =
+        fullScreen ? FullScreenRect(settings, place, style, insets) : FreeRect(settings, place, style);
+    if (IsMinimized(window)) return;
+    if (captionGoes) rect.top = static_cast<int16_t>(rect.top - CaptionRows());
+
+    Rect before = GetWindowRect(window);
+    bool sameSize = before.width() == rect.width() && before.height() == rect.height();
+    if (keepPlace && sameSize) return;
+    if (keepPlace && !fullScreen) {
+        SetSize(window, rect);
+    } else if (!place.hasPlace || settings.centred) {
+        SetSize(window, rect);
+        CentrePresentation(window, captionGoes);
+    } else {
+        SetWindowPos(window, kInsertAtTop, {rect.left, rect.top, rect.width(), rect.height()},
+                     kSwpNoZOrder | kSwpNoActivate);
+    }
+}
+
+void SetPresentationCaption(bool show) {
+    WindowId window = GetMainWindow();
+    uint32_t style = GetWindowStyle(window);
+    if (HasCaption(style) == show || (!show && GetMenu(window) != nullptr)) return;
+    constexpr uint32_t kCaptionBits = kWsDlgFrame | kWsSysMenu;
+    SetWindowStyle(window, show ? style | kCaptionBits : style & ~kCaptionBits);
+    int rows = show ? CaptionRows() : -CaptionRows();
+    Rect rect = GetWindowRect(window);
+    SetWindowPos(window, kInsertAtTop, {rect.left, rect.top - rows, rect.width(), rect.height() + rows},
+                 kSwpNoZOrder | kSwpNoActivate | kSwpFrameChanged);
+}
+
+void PresentationMinMaxInfo(MinMaxInfo& info) {
+    int frame = GetSystemMetrics(Metric::kFrameHeight);
+    int above = GetSystemMetrics(Metric::kMenuHeight) + GetSystemMetrics(Metric::kCaptionHeight) + frame - 1;
+    info.maximizedSize = Point(kLargestWindow, kLargestWindow);
+    info.maximizedPosition = info.maximizedPosition - Point(GetSystemMetrics(Metric::kFrameWidth), above);
+    info.minimumTrackSize = kSmallestWindow;
+    info.maximumTrackSize.x = kLargestWindow;
+}
+
+std::optional<Rect> ReadIconRect(NodeId icon, uint16_t item, bool toParent, bool bothCorners) {
+    std::optional<Rect> rect = WorldReadNodeObject(icon, item);
+    if (!rect || !toParent) return rect;
+    WindowId window = GetMainWindow();
+    Point by = GetWindowRectInParent(window).origin() + GetFrameInsets(window).origin();
+    Point far = Point(rect->right, rect->bottom) + (bothCorners ? by : Point());
+    return Rect(rect->left + by.x, rect->top + by.y, far.x, far.y);
+}
+
+}  // namespace player

@@ -1,0 +1,48 @@
+// Where the presentation stands. Its author chose a size (a preset or one of its own), a place, whether the
+// window keeps its caption and whether it has a menu bar; here these settings become the place, size and style
+// of the main window. A presentation as high as the screen covers it: whatever frame it has lies outside.
+//
+// A window that shall have no caption is first made higher by one, which SetPresentationCaption then takes away.
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "platform/windows.h"
+#include "player/store/record_id.h"
+
+namespace player {
+
+struct PresentationPlace {
+    int x = 0;
+    int y = 0;
+    int width = 0;
+    int height = 0;
+    bool hasPlace = false;  // the author left it there; else it is centred
+};
+PresentationPlace GetPresentationRect();  // of the open piece; the size is that of the client area
+bool IsFullScreenSize();
+int GetMenuBarHeight();
+platform::Size AdjustForMenuBar();  // the client area without the menu bar
+
+// Before a piece sizes it, the window is parked outside the screen.
+void PlacePresentationWindow(platform::WindowId window);
+// When a piece has opened, and when the window comes back from being an icon. With keepPlace it stays where it is,
+// as long as it fits there.
+void ApplyPresentationWindowStyle(platform::WindowId window, bool keepPlace);
+bool PieceKeepsCaption();
+void SetPresentationCaption(bool show);
+void PresentationMinMaxInfo(platform::MinMaxInfo& info);  // answers kWmGetMinMaxInfo
+
+// A rectangle among an icon's items; `toParent` moves its first corner, and with `bothCorners` the second one as
+// well, from the client area to where the main window's frame is measured from.
+std::optional<platform::Rect> ReadIconRect(NodeId icon, uint16_t item, bool toParent, bool bothCorners);
+
+// What the flowline engine has a hand in.
+struct PresentationHooks {
+    std::function<void(bool show, bool overlay)> showMenuBar;
+    std::function<bool()> isRunStarting;
+};
+void SetPresentationHooks(PresentationHooks hooks);
+
+}  // namespace player

@@ -1,0 +1,39 @@
+// Clocks limit the time of an icon: a wait, a decision, a response, a sync point. Each icon has at most one. The
+// piece as a whole has another, which jumps to an icon when the learner has done nothing for a while.
+#pragma once
+
+#include <cstdint>
+
+#include "player/core/timers.h"
+#include "player/store/record_id.h"
+
+namespace player {
+
+enum class ClockOwner {
+    kIcon,      // a wait or decision, which ends
+    kResponse,  // a response or a sync point, which gets a message
+};
+
+uint32_t ClockTicks(double seconds);  // milliseconds; 0 for what is not positive
+void ClockStart(NodeId icon, uint32_t duration, bool shown, ClockOwner owner);
+void ClockErase(NodeId icon);
+void ClockRestartWith(NodeId icon, uint32_t duration);
+void ClockSuspend(NodeId icon);  // sync points, while their movie jumps
+void ClockUnsuspend(NodeId icon);
+void ClockPauseOwn(NodeId icon);  // responses
+void ClockResumeOwn(NodeId icon);
+void HoldChildClocks(NodeId interaction);
+uint32_t ClockTimeLeft(NodeId icon);  // the least of the icon's and its children's; 0 when there is none
+
+// --- The piece's time-out ---
+void SetTimeOutGoTo(NodeId icon);
+NodeId GetTimeOutGoTo();
+void SetTimeOutLimit(double seconds);
+double GetTimeOutLimit();
+double GetTimeOutRemaining();
+void NoteLearnerInput();   // begins the time anew; the message loop calls it for each key and mouse message
+void StartTimeoutClock();  // when a limit is set and it doesn't run yet; after each message
+
+void StartClocks();  // start-up: hands in the clocks' part of the run state
+
+}  // namespace player

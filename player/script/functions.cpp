@@ -1,0 +1,33 @@
+#include "player/script/functions.h"
+
+#include <malloc.h>
+
+#include "player/script/piece_variables.h"
+#include "player/script/property_value.h"
+
+namespace player {
+
+void StartScriptFunctions() {
+    // Scripts make and drop long lists and texts in loops. Memory that goes back to the system each time would have
+    // to be fetched again page by page, which takes longer than filling it.
+    constexpr int kKeptBytes = 64 << 20;
+    mallopt(M_TRIM_THRESHOLD, kKeptBytes);
+    mallopt(M_MMAP_THRESHOLD, kKeptBytes / 2);
+
+    StartEvaluationFunctions();
+    StartMathFunctions();
+    StartTextFunctions();
+    StartListFunctions();
+    StartRectFunctions();
+    StartDateFunctions();
+    StartFileFunctions();
+    StartVariableFunctions();
+    StartPlainVariables();
+    StartFileVariables();
+    StartIconVariables();
+
+    StartPieceVariables();
+    StartPropertyValues();
+}
+
+}  // namespace player

@@ -1,0 +1,27 @@
+// Settings of icons that are expressions: a time limit, a position, a condition. They are stored as compiled code
+// in the icon's data, one item for each. An icon that lacks one has whatever default the caller names; one whose
+// code fails has the empty value.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "player/script/script_error.h"
+#include "player/script/value.h"
+#include "player/store/record_id.h"
+
+namespace player {
+
+// Nothing when the icon has no such property.
+std::optional<ScriptValue> IconPropValue(NodeId icon, uint16_t property, ScriptError* error = nullptr);
+bool IconPropBool(NodeId icon, uint16_t property, bool missing);
+int32_t IconPropLong(NodeId icon, uint16_t property, int32_t missing);
+double IconPropReal(NodeId icon, uint16_t property, double missing);
+
+// Runs the calculation that is attached to the icon, if it has one that runs when the icon is entered. True when it
+// ran: what depends on variables is to be looked at before the piece goes on.
+bool IconRunOnEnter(NodeId icon);
+
+void StartPropertyValues();  // lets the file layer ask for the files that icons name
+
+}  // namespace player

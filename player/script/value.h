@@ -1,0 +1,254 @@
+// ScriptValue: whatever the scripting language computes, passes or keeps. It is 16 bytes and never touches the
+// heap for numbers, symbols and short texts:
+//
+//   tag   the type in the low byte; in the high byte, for texts, the number of characters + 1 when they lie in
+//         the value itself (0: cleared), or kCounted when the value shares something that lies outside
+//   rest  up to 14 characters; or a 32-bit integer, a double, a symbol number, a reference to a variable, or a
+//         pointer to a counted text or object
+//
+// Copying shares long texts and objects (a counter goes up), so it is always cheap. A text that has one owner
+// grows in place, by doubling. Objects (lists, rects, points, events) stay shared: a change through one value is
+// seen through all others. The player has one thread, so counters are plain numbers.
+//
+// There are two empty values. A cleared value (ScriptValue()) is what failed evaluations and absent list entries
+// give; a variable that is set to it reads as the integer 0. The empty text (ScriptValue("")) stays a text.
+// Texts hold no zero byte: whoever takes text from outside ends it at the first one.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <cstring>
+#include <string>
+#include <string_view>
+#include <utility>
+
+namespace player {
+
+// The numbers stand in stored cells. From kNumber on they name conversions and row types, never a value's type.
+enum class ValueType : uint8_t {
+    kString = 0,
+    kInteger = 1,
+    kReal = 2,
+    kReference = 3,  // to a variable; lives only within an evaluation
+    kSymbol = 4,
+    kRect = 5,
+    kPoint = 6,
+    kLinearList = 7,
+    kPropertyList = 8,
+    kEvent = 9,
+    kNumber = 16,   // integer or real, as the content says
+    kLogical = 17,  // integer 0 or 1
+    kAny = 18,
+    kNone = 255,
+};
+
+constexpr bool IsObjectType(ValueType type) { return type >= ValueType::kRect && type <= ValueType::kEvent; }
+
+struct Symbol {
+    uint32_t id = 0;  // 0: no symbol
+    friend bool operator==(Symbol, Symbol) = default;
+};
+
+// A variable as compiled code names it (6 bytes there).
+struct VariableReference {
+    uint16_t id = 0;
+    uint16_t iconAtRunTime = 0;  // 1: an operand gives the icon ("@" without a title)
+    uint16_t icon = 0;           // node number of the icon named with "@", 0 for none
+    friend bool operator==(const VariableReference&, const VariableReference&) = default;
+};
+
+// What lies outside of a value and is shared: its first field counts the values that refer to it.
+struct Counted {
+    uint32_t references = 1;
+};
+
+struct SharedText : Counted {
+    uint32_t length = 0;
+    uint32_t capacity = 0;
+    char* characters() { return reinterpret_cast<char*>(this + 1); }
+    const char* characters() const { return reinterpret_cast<const char*>(this + 1); }
+};
+
+class ScriptObject;
+
+class ScriptValue {
+  public:
+    static constexpr size_t kInlineLimit = 14;  // characters that need no heap
+
+    ScriptValue() = default;
+    ScriptValue(std::integral auto number) : tag_(kIntegerTag) { Put(static_cast<int32_t>(number)); }
+    ScriptValue(double number) : tag_(kRealTag) { Put(number); }
+    ScriptValue(std::string_view text) { SetText(text); }
+    ScriptValue(const char* text) : ScriptValue(std::string_view(text)) {}
+    ScriptValue(const std::string& text) : ScriptValue(std::string_view(text)) {}
+    ScriptValue(Symbol symbol) : tag_(Tag(ValueType::kSymbol)) { Put(symbol); }
+    ScriptValue(VariableReference reference) : tag_(Tag(ValueType::kReference)) { Put(reference); }
+    explicit ScriptValue(ScriptObject* object);  // one more reference to the object; null gives a cleared value
+
+    ScriptValue(const ScriptValue& other) {
+        other.Share();
+        TakeBits(other);
+    }
+    ScriptValue(ScriptValue&& other) noexcept {
+        TakeBits(other);
+        other.tag_ = 0;
+    }
+    ScriptValue& operator=(const ScriptValue& other) {
+        if (((tag_ | other.tag_) & kCounted) == 0) {
+            TakeBits(other);
+            return *this;
+        }
+        ScriptValue copy(other);
+        Swap(copy);
+        return *this;
+    }
+    ScriptValue& operator=(ScriptValue&& other) noexcept {
+        ScriptValue taken(std::move(other));
+        Swap(taken);  // the old content goes last, since releasing a list may reach `other`
+        return *this;
+    }
+    ~ScriptValue() { Release(); }
+
+    ValueType type() const { return static_cast<ValueType>(tag_ & 0xFF); }
+    bool IsCleared() const { return tag_ == 0; }
+    bool IsEmpty() const { return tag_ == 0 || tag_ == Tag(ValueType::kString, 1); }  // no text at all
+    bool IsString() const { return (tag_ & 0xFF) == 0; }
+    bool IsInteger() const { return tag_ == kIntegerTag; }
+    bool IsReal() const { return tag_ == kRealTag; }
+    bool IsNumber() const { return IsInteger() || IsReal(); }
+    bool IsObject() const { return IsObjectType(type()); }
+
+    // Each only for a value of that type; conversions are below.
+    int32_t integer() const { return Get<int32_t>(); }
+    double real() const { return Get<double>(); }
+    Symbol symbol() const { return Get<Symbol>(); }
+    VariableReference reference() const { return Get<VariableReference>(); }
+    std::string_view text() const {
+        if (tag_ & kCounted) {
+            const auto* shared = static_cast<const SharedText*>(Get<Counted*>());
+            return {shared->characters(), shared->length};
+        }
+        return {rest_, tag_ == 0 ? 0u : (tag_ >> 8) - 1u};
+    }
+    ScriptObject* object() const;  // null for a value of another type
+
+    // For results in a place that is used again and again.
+    void SetInteger(int32_t number) {
+        Release();
+        tag_ = kIntegerTag;
+        Put(number);
+    }
+    void SetReal(double number) {
+        Release();
+        tag_ = kRealTag;
+        Put(number);
+    }
+    void Clear() {
+        Release();
+        tag_ = 0;
+    }
+    // Adds to a text; in place when this value alone holds it.
+    void Append(std::string_view more);
+
+    static bool BothIntegers(const ScriptValue& a, const ScriptValue& b) {
+        return a.tag_ == kIntegerTag && b.tag_ == kIntegerTag;
+    }
+    static bool BothReals(const ScriptValue& a, const ScriptValue& b) {
+        return a.tag_ == kRealTag && b.tag_ == kRealTag;
+    }
+
+  private:
+    static constexpr uint16_t kCounted = 0x8000;
+    static constexpr uint16_t kIntegerTag = static_cast<uint16_t>(ValueType::kInteger);
+    static constexpr uint16_t kRealTag = static_cast<uint16_t>(ValueType::kReal);
+    static constexpr uint16_t Tag(ValueType type, unsigned form = 0) {
+        return static_cast<uint16_t>(static_cast<unsigned>(type) | form << 8);
+    }
+
+    // What is no text lies in the last eight bytes.
+    template <class Payload>
+    Payload Get() const {
+        Payload payload;
+        std::memcpy(&payload, rest_ + 6, sizeof(Payload));
+        return payload;
+    }
+    template <class Payload>
+    void Put(Payload payload) {
+        std::memcpy(rest_ + 6, &payload, sizeof(Payload));
+    }
+
+    void SetText(std::string_view text);  // of a value that holds nothing
+    void TakeBits(const ScriptValue& other) {
+        std::memcpy(static_cast<void*>(this), static_cast<const void*>(&other), sizeof(*this));
+    }
+    void Swap(ScriptValue& other) {
+        char bits[sizeof(*this)];
+        std::memcpy(bits, static_cast<const void*>(this), sizeof(bits));
+        TakeBits(other);
+        std::memcpy(static_cast<void*>(&other), bits, sizeof(bits));
+    }
+    void Share() const {
+        if (tag_ & kCounted) ++Get<Counted*>()->references;
+    }
+    void Release() {
+        if (tag_ & kCounted) ReleaseCounted();
+    }
+    void ReleaseCounted();
+
+    alignas(8) uint16_t tag_ = 0;
+    char rest_[kInlineLimit] = {};
+};
+static_assert(sizeof(ScriptValue) == 16);
+
+// --- Conversion. None of these fails: text that reads as no number is 0. ---
+
+// Converts in place. kNumber makes an integer or a real, as the content says; kAny changes nothing; an object
+// type makes a new object of that kind.
+void ValueConvert(ScriptValue& value, ValueType target);
+// The same with a number format (number_format.h) for numbers that become text.
+void ValueConvertFormatted(ScriptValue& value, ValueType target, uint32_t numberFormat);
+
+bool ValueIsTrue(const ScriptValue& value);  // an object is true
+int32_t ValueToInteger(const ScriptValue& value);
+double ValueToReal(const ScriptValue& value);
+Symbol ValueToSymbol(const ScriptValue& value);
+std::string ValueToString(const ScriptValue& value);
+
+// The text of any value to look at: texts are not copied, numbers need no heap.
+class ValueText {
+  public:
+    explicit ValueText(const ScriptValue& value);
+    ValueText(const ValueText&) = delete;
+    ValueText& operator=(const ValueText&) = delete;
+    operator std::string_view() const { return view_; }
+    std::string_view view() const { return view_; }
+
+  private:
+    std::string_view view_;
+    std::string long_;
+    char short_[24];
+};
+
+// What separates the elements when an object becomes text: a character that a blank follows, or 0 for the
+// object's own ", ". Returns the old one.
+char SetObjectTextStyle(char separator);
+char GetObjectTextStyle();
+
+// --- Comparing ---
+
+bool ValuesEqual(const ScriptValue& a, const ScriptValue& b);  // same type and same content or object
+// Letter case matters; negative, 0 or positive.
+int ValueStringCompare(const ScriptValue& a, const ScriptValue& b);
+
+// --- Operators, named by their token (token.h). The result replaces the left value. ---
+
+enum class Token : uint8_t;
+
+void ValueArithmetic(Token op, ScriptValue& left, const ScriptValue& right);  // ** * / + -
+void ValueConcat(ScriptValue& left, const ScriptValue& right);                // ^
+void ValueCompareOp(Token op, ScriptValue& left, const ScriptValue& right);   // = > < <= >= <>
+void ValueUnaryOp(Token op, ScriptValue& value);                              // + - ~
+
+constexpr size_t kConcatLimit = 30000;  // characters that ^ makes at most
+
+}  // namespace player

@@ -1,0 +1,113 @@
+#include "player/script/variable_table.h"
+
+#include "player/core/internal_error.h"
+#include "player/script/name_index.h"
+
+namespace player {
+
+namespace {
+
+struct Handlers {
+    VariableGetter get = nullptr;
+    VariableSetter set = nullptr;
+};
+Handlers handlers[kSysVarCount];
+
+constexpr int kNoIcon = 0;
+constexpr int kNamedIconIfAny = 8;
+
+const SysVarEntry& RowOf(uint16_t id) { return kSysVarTable[id - kFirstSysVar]; }
+
+NodeId ResolvePlainly(NodeId callIcon, const SysVarEntry& row, NodeId namedIcon) {
+    return namedIcon != 0 || row.iconKind == kNamedIconIfAny ? namedIcon : callIcon;
+}
+SysVarIconResolver resolveIcon = ResolvePlainly;
+
+ScriptValue EmptyOf(ValueType type) {
+    switch (type) {
+        case ValueType::kString: return "";
+        case ValueType::kReal: return 0.0;
+        case ValueType::kLinearList:
+        case ValueType::kEvent: return {};
+        default: return 0;
+    }
+}
+
+// Lists and events come and go as they are; a logical value is an integer.
+void ConvertToRow(ScriptValue& value, const SysVarEntry& row) {
+    if (!IsObjectType(row.type) && value.type() != row.type) {
+        ValueConvert(value, row.type == ValueType::kLogical ? ValueType::kInteger : row.type);
+    }
+}
+
+}  // namespace
+
+void SetVariableHandlers(std::span<const VariableHandler> list) {
+    for (const VariableHandler& entry : list) handlers[entry.id - kFirstSysVar] = {entry.get, entry.set};
+}
+
+bool SysVarHasHandler(uint16_t id) {
+    return IsSysVar(id) && (handlers[id - kFirstSysVar].get != nullptr || (RowOf(id).flags & kKeptVariable));
+}
+
+void SetSysVarIconResolver(SysVarIconResolver resolver) { resolveIcon = resolver; }
+
+ScriptValue GetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id) {
+    if (!IsSysVar(id)) return 0;
+    const SysVarEntry& row = RowOf(id);
+    VariableCall call{id, 0, callIcon};
+    if (row.iconKind != kNoIcon) {
+        call.icon = resolveIcon(callIcon, row, namedIcon);
+        if (call.icon == 0 && row.iconKind != kNamedIconIfAny) return EmptyOf(row.type);
+    }
+    ScriptValue value;
+    if (VariableGetter get = handlers[id - kFirstSysVar].get) {
+        value = get(call);
+    } else if (row.flags & kKeptVariable) {
+        value = GetKeptVariable(id);
+        if (value.IsCleared()) return EmptyOf(row.type);
+    } else {
+        WriteErrorLog("script", "variable " + std::string(row.name) + " is not available");
+        return EmptyOf(row.type);
+    }
+    ConvertToRow(value, row);
+    return value;
+}
+
+void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const ScriptValue& value) {
+    if (!IsSysVar(id)) return;
+    const SysVarEntry& row = RowOf(id);
+    VariableCall call{id, namedIcon, callIcon};
+    if (row.iconKind != kNoIcon) {
+        call.icon = resolveIcon(callIcon, row, namedIcon);
+        if (call.icon == 0 && row.iconKind != kNamedIconIfAny) return;
+    }
+    ScriptValue converted = value;
+    ConvertToRow(converted, row);
+    if (row.flags & kKeptVariable) KeepVariable(id, converted);
+    if (VariableSetter set = handlers[id - kFirstSysVar].set) set(call, converted);
+}
+
+ScriptValue GetKeptVariable(uint16_t id) {
+    const VariablePlace* place = GetScriptHost().FindPlace(0, 0, id);
+    return place == nullptr ? ScriptValue() : place->value;
+}
+
+void KeepVariable(uint16_t id, ScriptValue value) {
+    VariablePlace* place = GetScriptHost().FindPlace(0, 0, id);
+    if (place == nullptr) return;
+    place->value = std::move(value);
+    place->changed = true;
+}
+
+uint16_t FindSysVarByName(std::string_view name) {
+    static const NameIndex index(kSysVarTable, kFirstSysVar);
+    return index.Find(name);
+}
+
+std::string_view GetSysVarName(uint16_t id) { return IsSysVar(id) ? RowOf(id).name : std::string_view(); }
+bool SysVarIsReserved(uint16_t id) { return IsSysVar(id) && RowOf(id).category == kReservedCategory; }
+bool SysVarIsAssignable(uint16_t id) { return IsSysVar(id) && RowOf(id).assignable; }
+bool SysVarHasFlag(uint16_t id, uint16_t mask) { return IsSysVar(id) && (RowOf(id).flags & mask) != 0; }
+
+}  // namespace player

@@ -1,0 +1,175 @@
+#include "player/shell/main_window.h"
+
+#include <utility>
+
+#include "platform/menus.h"
+#include "player/core/player_state.h"
+#include "player/core/resources.h"
+#include "player/display/presentation_window.h"
+#include "player/store/library_links.h"
+#include "player/store/record_store.h"
+#include "player/ui/about_window.h"
+#include "player/ui/player_window.h"
+#include "player/ui/system_menu.h"
+#include "player/ui/windoid.h"
+
+namespace player {
+
+using namespace platform;
+
+namespace {
+
+constexpr std::string_view kClassName = "TQKMainClass";
+constexpr int kTitle = 10;
+constexpr int kIcon = 2;
+
+constexpr unsigned kFirstSystemCommand = 0x8000;
+
+// --- Commands ---
+
+// The piece decides the window's size, so that a maximise does nothing. Only the way back from an icon counts.
+LResult MaximizeOrRestore(WindowId window, WParam command, LParam lParam, bool minimizeWasPending) {
+    bool wasIcon = IsMinimized(window) && !minimizeWasPending;
+    if (wasIcon || minimizeWasPending) DefWindowProc(window, kWmSysCommand, command, lParam);
+    if (wasIcon) ApplyPresentationWindowStyle(window, false);
+    return 1;
+}
+
+LResult SystemCommand(WindowId window, WParam command, LParam lParam) {
+    static bool minimizePending = false;  // the next maximise or restore belongs to it
+    switch (command & 0xFFF0) {
+        case kScMaximize:
+        case kScRestore:
+            return MaximizeOrRestore(window, command, lParam, std::exchange(minimizePending, false));
+        case kScMinimize: minimizePending = true; break;
+        default: break;
+    }
+    return DefWindowProc(window, kWmSysCommand, command, lParam);
+}
+
+LResult Command(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
+    unsigned command = static_cast<unsigned>(wParam) & 0xFFFF;
+    if (command >= kFirstSystemCommand) return SystemCommand(window, wParam, lParam);
+    bool fromControl = message == kWmCommand && (lParam & 0xFFFF) != 0;
+    if (command != kAboutCommand || fromControl) return DefWindowProc(window, message, wParam, lParam);
+    ShowAboutWindow();
+    return 0;
+}
+
+// --- The frame ---
+
+LResult PressFrame(WindowId window, MessageNumber message, WParam hit, LParam lParam) {
+    // The caption of a presentation that covers the screen is out of sight: nothing may drag the window by it.
+    if (hit == kHtCaption && IsFullScreenSize() && !IsMinimized(window)) return 1;
+    return DefWindowProc(window, message, hit, lParam);
+}
+
+// Only at the very edge does a double click on the system box close the player.
+LResult DoubleClickFrame(WindowId window, WParam hit, LParam lParam) {
+    if (hit != kHtSysMenu) return PressFrame(window, kWmNcLButtonDblClk, hit, lParam);
+    int edge = GetWindowRect(window).left + GetSystemMetrics(Metric::kBorderWidth);
+    if (PointOf(lParam).x > edge) return PressFrame(window, kWmNcLButtonDown, hit, lParam);
+    PostMessage(window, kWmSysCommand, kScClose, 0);
+    return 1;
+}
+
+// --- Activation and focus ---
+
+LResult Activate(WindowId window, WParam active, LParam lParam) {
+    static WParam lastForwarded = 0;
+    if (WindoidNcActivateRule(active)) return 1;
+    WindowId child = ActivePlayerWindow();
+    if (child != kNoWindow && std::exchange(lastForwarded, active) != active) {
+        SendMessage(child, kActivatePlayerWindow, active, 0);
+        SendMessage(child, kWmNcActivate, active, lParam);
+    }
+    return DefWindowProc(window, kWmNcActivate, active, lParam);
+}
+
+void HandOnFocus(WindowId from) {
+    WindowId child = ActivePlayerWindow();
+    if (child == kNoWindow) return;
+    SetFocusTracked(from == child || IsChild(child, from) ? from : child);
+}
+
+void ReturnToProgram(WindowId window) {
+    WindowId popup = GetLastActivePopup(window);
+    if (popup != window && !IsWindowVisible(popup)) SetActiveWindow(window);
+}
+
+int AnswerOpenFileQuestion(std::string_view path) {
+    constexpr int kNotOpen = 2;
+    FileSpec file(path);
+    if (!FileSpecIsValid(file)) return kNotOpen;
+    for (uint16_t slot : {kPieceSlot, kLearnerSlot}) {
+        if (int answer = RecordStoreMatches(file, slot); answer != kNotOpen) return answer;
+    }
+    return QueryLibraryFileOpen(file);
+}
+
+LResult MainWndProc(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
+    switch (message) {
+        case kWmCreate: PlacePresentationWindow(window); return 0;
+        case kWmClose: PlayerSetQuitting(); return 0;
+        case kWmDestroy:
+            SetMainWindow(kNoWindow);
+            PostQuitMessage(0);
+            return 0;
+        case kWmEndSession:
+            // Whatever loop runs now ends, and the player with it, as if the window had been closed.
+            if (wParam != 0) {
+                PlayerSetQuitting();
+                PostQuitMessage(0);
+            }
+            return 0;
+        case kWmSetFocus: HandOnFocus(static_cast<WindowId>(wParam)); return 0;
+        case kWmActivateApp:
+            if (wParam != 0) ReturnToProgram(window);
+            return 0;
+        case kWmNcActivate: return Activate(window, wParam, lParam);
+        case kWmGetMinMaxInfo: PresentationMinMaxInfo(*reinterpret_cast<MinMaxInfo*>(lParam)); return 0;
+        case kWmNcLButtonDown: return PressFrame(window, message, wParam, lParam);
+        case kWmNcLButtonDblClk: return DoubleClickFrame(window, wParam, lParam);
+        case kWmSysKeyDown:
+            if (wParam == kVkF1 + 9) return 0;  // F10 is a key for pieces, not for the menu
+            break;
+        case kWmCommand:
+        case kWmSysCommand: return Command(window, message, wParam, lParam);
+        case kWmInitMenuPopup:
+            if (HighWord(lParam) != 0) EnableSystemMenuItems(*GetSystemMenu(window));
+            return 0;
+        case kOpenFileQuestion:
+            return AnswerOpenFileQuestion(*reinterpret_cast<const std::string_view*>(lParam));
+        default: break;
+    }
+    return DefWindowProc(window, message, wParam, lParam);
+}
+
+}  // namespace
+
+bool RegisterMainWindowClass() {
+    if (FindClass(kClassName) == nullptr) {
+        WindowClass windowClass;
+        windowClass.name = kClassName;
+        windowClass.procedure = MainWndProc;
+        windowClass.style = kCsDblClks;
+        windowClass.icon = kIcon;
+        windowClass.background = kColorAppWorkspace;
+        if (!RegisterClass(windowClass)) return false;
+    }
+    return CreateMainWindow(false);
+}
+
+bool CreateMainWindow(bool withMaximizeBox) {
+    if (IsWindow(GetMainWindow())) DestroyWindow(GetMainWindow());
+    uint32_t style = kWsClipChildren | kWsCaption | kWsSysMenu | kWsMinimizeBox;
+    if (withMaximizeBox) style |= kWsMaximizeBox;
+    WindowId window = CreateWindow(kClassName, LoadResString(kTitle), style, {0, 0, 0, 0}, kNoWindow, 0, 0);
+    SetMainWindow(window);
+    if (window == kNoWindow) return false;
+    ShowWindow(window, Show::kNormal);
+    UpdateWindow(window);
+    return true;
+}
+
+}  // namespace player

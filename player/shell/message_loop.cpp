@@ -1,0 +1,118 @@
+#include "player/shell/message_loop.h"
+
+#include "platform/dialogs.h"
+#include "player/core/player_state.h"
+#include "player/shell/piece_host.h"
+#include "player/ui/dialog_form.h"
+
+namespace player {
+
+using namespace platform;
+
+namespace {
+
+// An accent composed from two keys: the dead key alone, then the letter that takes it.
+struct DeadKey {
+    bool composing = false;   // the dead key has come
+    bool letterDown = false;  // a key other than Shift or Ctrl has gone down since
+    WParam character = 0;
+} deadKey;
+
+constexpr LParam kWasDown = 1 << 30;  // in a key message: an automatic repeat
+
+bool IsShiftOrCtrl(const Message& message) {
+    return message.wParam == kVkShift || message.wParam == kVkControl;
+}
+
+bool IsQueued(WindowId window, MessageNumber number, Peek peek) {
+    Message found;
+    return PeekMessage(found, window, number, number, peek);
+}
+
+// Whether the form that is open took the key.
+bool OfferToForm(const Message& message) {
+    WindowId form = CurrentModelessDialog();
+    if (form == kNoWindow) return false;
+    if (message.message == kWmKeyDown && message.wParam == kVkTab && FormKeepsTab(form)) return false;
+    if (!IsDialogMessage(form, message)) return false;
+    // The form has made its own character of the key; the one made before it would be a second.
+    if (!IsQueued(message.window, kWmChar, Peek::kRemove))
+        IsQueued(message.window, kWmSysChar, Peek::kRemove);
+    return true;
+}
+
+struct Verdict {
+    bool dispatch = true;
+    bool translate = true;  // into a character, before it is dispatched
+};
+
+Verdict FilterKeyDown(const Message& message) {
+    if (deadKey.composing) {
+        deadKey.letterDown = !IsShiftOrCtrl(message);
+        return {};
+    }
+    TranslateMessage(message);
+    if (IsQueued(message.window, kWmDeadChar, Peek::kKeep) ||
+        IsQueued(message.window, kWmSysDeadChar, Peek::kKeep)) {
+        deadKey.composing = deadKey.letterDown = true;
+        return {true, false};
+    }
+    return {!OfferToForm(message), false};
+}
+
+Verdict FilterCharacter(const Message& message) {
+    if (!deadKey.composing) return {};
+    deadKey.letterDown = false;
+    deadKey.composing = message.wParam == deadKey.character;
+    return {};
+}
+
+Verdict MessageFilter(const Message& message) {
+    switch (message.message) {
+        case kWmKeyDown:
+            if (IsShiftOrCtrl(message) && (message.lParam & kWasDown) != 0) return {false, false};
+            return FilterKeyDown(message);
+        case kWmSysKeyDown: return FilterKeyDown(message);
+        case kWmKeyUp:
+        case kWmSysKeyUp: return {!deadKey.composing || IsShiftOrCtrl(message), true};
+        case kWmChar:
+        case kWmSysChar: return FilterCharacter(message);
+        case kWmDeadChar:
+        case kWmSysDeadChar: deadKey = {true, true, message.wParam}; return {};
+        default: return {};
+    }
+}
+
+}  // namespace
+
+bool IsComposingDeadKey() { return deadKey.composing && deadKey.letterDown; }
+
+void DispatchPlayerMessage(const Message& message) {
+    Verdict verdict = MessageFilter(message);
+    if (!verdict.dispatch) return;
+    if (verdict.translate) TranslateMessage(message);
+    DispatchMessage(message);
+}
+
+Pumped PumpMessages() {
+    Message message;
+    if (!PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep)) return Pumped::kNothing;
+    bool closesPlayer = message.message == kWmSysCommand && message.window == GetMainWindow() &&
+                        (message.wParam & 0xFFF0) == kScClose;
+    if (message.message == kWmQuit || closesPlayer) return Pumped::kClosing;
+    if (PeekMessage(message, kNoWindow, 0, 0, Peek::kRemove)) DispatchPlayerMessage(message);
+    return Pumped::kOne;
+}
+
+int RunMessageLoop() {
+    Message message;
+    while (GetMessage(message)) {
+        DispatchPlayerMessage(message);
+        if (PlayerIsQuitting() && IsWindow(GetMainWindow())) ClosePresentation();
+    }
+    // The end of the session comes without the window being closed.
+    if (IsWindow(GetMainWindow())) ClosePresentation();
+    return static_cast<int>(message.wParam);
+}
+
+}  // namespace player

@@ -1,0 +1,25 @@
+// Every message of the player passes here. Before a key message becomes a character, the filter decides whose it
+// is: a form's that is open, or the window's that has the focus. It also follows accents that are composed from
+// two keys, whose parts nobody else may see.
+#pragma once
+
+#include "platform/messages.h"
+
+namespace player {
+
+int RunMessageLoop();  // until the end; the exit code
+
+void DispatchPlayerMessage(const platform::Message& message);
+
+// A dead key and a further key are down: their character is still to come.
+bool IsComposingDeadKey();
+
+// For loops that wait while the windows stay alive: handles one message.
+enum class Pumped {
+    kNothing = 0,  // none was waiting
+    kOne = 1,
+    kClosing = 2,  // the player is to close: the loop must end
+};
+Pumped PumpMessages();
+
+}  // namespace player

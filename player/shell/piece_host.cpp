@@ -1,0 +1,77 @@
+#include "player/shell/piece_host.h"
+
+#include "platform/cursors.h"
+#include "platform/windows.h"
+#include "player/core/internal_error.h"
+#include "player/core/player_state.h"
+#include "player/display/presentation_window.h"
+#include "player/store/file_layer.h"
+#include "player/store/piece_file.h"
+#include "player/ui/change_disk.h"
+#include "player/ui/file_dialog.h"
+#include "player/ui/show_message.h"
+
+namespace player {
+
+namespace {
+
+constexpr int kCannotOpen = 15;  // message, with the reason in sub-text 1
+constexpr int kBecauseOfError = 1;
+
+void ShowWaitCursor(bool on) {
+    platform::SetCursor(platform::LoadCursor(on ? platform::kCursorWait : platform::kCursorArrow));
+}
+
+std::optional<FileSpec> AskForFile(const FileQuestion& question) {
+    std::optional<std::string> path = ShowFileDialog(question);
+    return path ? std::optional<FileSpec>(*path) : std::nullopt;
+}
+
+std::optional<FileSpec> AskForPiece() {
+    FileQuestion question;
+    question.title = FileDialogTitle(FileTitle::kSelect);
+    question.filters = FileDialogFilters(FileFilter::kPackagedFiles);
+    question.folder = FolderSetting::kPackages;
+    return AskForFile(question);
+}
+
+std::optional<FileSpec> AskForLibrary(const std::string& library) {
+    FileQuestion question;
+    question.title = FileDialogTitle(FileTitle::kFindLibrary);
+    question.prompt = FindLibraryPrompt(library);
+    question.filters = FileDialogFilters(FileFilter::kPackagedLibraries);
+    question.folder = FolderSetting::kLibraries;
+    return AskForFile(question);
+}
+
+void Present(unsigned openFlags) {
+    platform::WindowId window = platform::GetMainWindow();
+    platform::SetWindowText(window, GetPieceTitle());
+    SetPresentationCaption(true);  // the piece before may have gone without
+    ApplyPresentationWindowStyle(window, (openFlags & kUseFileStyle) != 0);
+    if (!PieceKeepsCaption()) SetPresentationCaption(false);
+}
+
+}  // namespace
+
+void InitPieceHost() {
+    PieceHost host;
+    host.waitCursor = ShowWaitCursor;
+    host.showOpenFailure = [](const std::string& file, const std::string& reason) {
+        ShowMessage(kCannotOpen, kBecauseOfError, file, reason);
+    };
+    host.present = Present;
+    host.askForPiece = AskForPiece;
+    host.askForLibrary = AskForLibrary;
+    host.closePlayer = [] { RequestPlayerClose(); };
+    SetPieceHost(std::move(host));
+    SetDiskRequest(AskForDisk);
+    SetErrorLogFiles([] { return OpenFileNames{PieceFile().Path(), {}}; });
+}
+
+void ClosePresentation() {
+    ClosePiece();
+    platform::DestroyWindow(platform::GetMainWindow());
+}
+
+}  // namespace player

@@ -1,0 +1,20 @@
+// Telling internet addresses from file names.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace player {
+
+// Sets of schemes.
+constexpr unsigned kSchemeHttp = 1, kSchemeFile = 2, kSchemeHttps = 4, kSchemeJavascript = 8,
+                   kSchemeRtsp = 16;
+constexpr unsigned kMediaSchemes = kSchemeRtsp | kSchemeHttp | kSchemeFile;
+
+bool IsUrl(std::string_view text);
+bool ClassifyUrl(std::string_view text, unsigned schemes);  // an address with one of these schemes
+std::string UrlGetScheme(std::string_view text);            // what stands before the first ":", or nothing
+bool UrlIsFileScheme(std::string_view text);
+std::string_view UrlLastComponent(std::string_view text);
+
+}  // namespace player

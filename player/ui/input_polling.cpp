@@ -1,0 +1,32 @@
+#include "player/ui/input_polling.h"
+
+#include "platform/messages.h"
+
+namespace player {
+
+using namespace platform;
+
+bool IsBreakKeyPressed() {
+    if (GetAsyncKeyState(kVkCancel) >= 0 || GetAsyncKeyState(kVkControl) >= 0) return false;
+    constexpr MessageNumber kInput[][2] = {
+        {kWmKeyDown, kWmKeyLast}, {kWmMouseMove, kWmMButtonDblClk}, {kWmNcMouseMove, kWmNcMButtonDblClk}};
+    for (auto [first, last] : kInput) {
+        Message message;
+        while (PeekMessage(message, kNoWindow, first, last, Peek::kRemove)) {
+        }
+    }
+    return true;
+}
+
+bool CheckEscapeKey(WindowId window) {
+    Message message;
+    return PeekMessage(message, window, kWmKeyDown, kWmKeyDown, Peek::kKeep) && message.wParam == kVkEscape &&
+           PeekMessage(message, window, kWmKeyDown, kWmKeyDown, Peek::kRemove);
+}
+
+void YieldToSystem() {
+    Message message;
+    PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep);
+}
+
+}  // namespace player

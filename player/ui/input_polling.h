@@ -1,0 +1,17 @@
+// For operations that run long without a message loop of their own: whether the learner wants to stop them.
+#pragma once
+
+#include "platform/types.h"
+
+namespace player {
+
+// Ctrl+Break is down. Whatever else was typed and clicked meanwhile is then forgotten.
+bool IsBreakKeyPressed();
+
+// The next key press that waits for the window is Esc; it is taken. Other keys and the mouse stay in the queue.
+bool CheckEscapeKey(platform::WindowId window);
+
+// Takes new input into the queue and shows what was drawn, so that desktop and player stay in touch.
+void YieldToSystem();
+
+}  // namespace player

@@ -1,0 +1,45 @@
+#include "player/core/intl.h"
+
+#include <gtest/gtest.h>
+
+#include "player/core/str.h"
+#include "player/core/time_stamp.h"
+#include "tests/platform/test_drives.h"
+
+namespace player {
+namespace {
+
+class Intl : public testing::Test {
+ protected:
+    static void Write(std::string_view settings) {
+        ASSERT_TRUE(WriteText(platform::WindowsFolder() + "\\WIN.INI", "[intl]\r\n" + std::string(settings)));
+        InitIntlSeparators();
+    }
+    void TearDown() override { Write(""); }
+    TestDrives drives_;
+};
+
+TEST_F(Intl, Separators) {
+    InitIntlSeparators();  // without a file
+    EXPECT_EQ(StrNormalizeNumber("1,234.5"), "1234.5");
+    Write("sDecimal=,\r\nsThousand=.\r\nsList=;\r\n");
+    EXPECT_EQ(GetIntlSeparators().decimal, ',');
+    EXPECT_EQ(GetIntlSeparators().thousandsSet, ".,");
+    EXPECT_EQ(GetIntlSeparators().list, ';');
+    EXPECT_EQ(StrNormalizeNumber("3,5"), "3.5");
+    Write("sDecimal=" + std::string(300, 'x'));  // as long as it likes
+    EXPECT_EQ(GetIntlSeparators().decimalSet, std::string(300, 'x') + '.');
+}
+
+TEST_F(Intl, DatesAndTimes) {
+    const TimeStamp stamp = DateToTimeStamp(29, 2, 2000) + 5 * 60 + 7;
+    EXPECT_EQ(FormatShortDate(stamp), "2/29/00");
+    EXPECT_EQ(FormatTime(stamp, false), "12:05 AM");
+    EXPECT_EQ(FormatTime(stamp + 13 * 3600, true), "1:05:07 PM");
+    Write("sShortDate=dd' of 'MMM yyyy\r\niTime=1\r\niTLzero=1\r\nsTime=.\r\n");
+    EXPECT_EQ(FormatShortDate(stamp), "29 of Feb 2000");
+    EXPECT_EQ(FormatTime(stamp, true), "00.05.07");
+}
+
+}  // namespace
+}  // namespace player

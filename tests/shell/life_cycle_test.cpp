@@ -1,0 +1,73 @@
+#include "player/shell/life_cycle.h"
+
+#include <gmock/gmock.h>
+
+#include "player/core/internal_error.h"
+#include "player/store/node_world.h"
+#include "player/store/piece_file.h"
+#include "tests/platform/test_drives.h"
+#include "tests/platform/test_screen.h"
+
+namespace player {
+namespace {
+
+using namespace platform;
+using testing::ContainsRegex;
+
+// The player's state lasts as long as its process, so each run has one of its own.
+#define EXPECT_IN_OWN_PROCESS(run) EXPECT_EXIT(std::_Exit(run ? 0 : 1), testing::ExitedWithCode(0), "")
+
+bool Expect(bool condition, const char* what) {
+    if (!condition) std::fprintf(stderr, "%s\n", what);
+    return condition;
+}
+
+// An internal error deep inside a dialog of the running player.
+bool RunWithError(const std::string& showErrors, std::string& log) {
+    TestScreen screen;
+    auto piece = std::string(Q6_TEST_DATA) + "/cases/p0.q6r";
+    WriteText("C:\\WINDOWS\\Q6W.INI", "[Debug]\r\nShowErrors=" + showErrors + "\r\n");
+    InputEvent enter;
+    enter.kind = InputEvent::kKeyDown;
+    enter.virtualKey = kVkReturn;
+    bool wasOpen = false;
+    screen.Then([&] {
+        wasOpen = PieceIsOpen();
+        for (int i = 0; i < 3; ++i) screen.AtNextLook(std::nullopt);
+        screen.AtNextLook(enter);
+        ReportInternalError("main2_w", 245);
+    });
+    int exitCode = RunPlayer(PlayerPath(piece));
+    log = TextOf("C:\\WINDOWS\\Q6W.LOG");
+    return Expect(exitCode == 0, "exit code") && Expect(wasOpen, "the piece has not opened") &&
+           Expect(!PieceIsOpen() && !WorldSlotIsOpen(kPieceSlot), "the piece has not been closed");
+}
+
+TEST(LifeCycleTest, AnInternalErrorIsLoggedAndStillShutsEverythingDown) {
+    EXPECT_IN_OWN_PROCESS([] {
+        std::string log;
+        if (!RunWithError("yes", log)) return false;
+        return Expect(log.starts_with("+++ Internal Error: main2_w, 245\r\n"), log.c_str()) &&
+               Expect(log.find("\r\nCourse: ") != std::string::npos, log.c_str()) &&
+               Expect(log.ends_with("\r\n\r\n"), log.c_str());
+    }());
+    EXPECT_IN_OWN_PROCESS([] {
+        std::string log;
+        return RunWithError("no", log) && Expect(log == "<error 2>", log.c_str());
+    }());
+}
+
+TEST(LifeCycleTest, TheEndOfTheSessionEndsThePlayerFromInsideADialog) {
+    EXPECT_IN_OWN_PROCESS([] {
+        TestScreen screen;
+        screen.Then([] {
+            InputEvent end;
+            end.kind = InputEvent::kEndSession;
+            PutInput(end);
+        });
+        return Expect(RunPlayer("") == 0, "exit code") && Expect(!IsWindow(GetMainWindow()), "window");
+    }());
+}
+
+}  // namespace
+}  // namespace player

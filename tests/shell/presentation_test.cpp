@@ -1,0 +1,82 @@
+// The main window as the frame of a piece: where the author's settings put it.
+#include "player/display/presentation_window.h"
+
+#include "player/shell/main_window.h"
+#include "player/shell/piece_host.h"
+#include "player/store/file_spec.h"
+#include "player/store/piece_file.h"
+#include "tests/platform/test_screen.h"
+#include "tests/store/test_pieces.h"
+
+namespace player {
+namespace {
+
+using namespace platform;
+
+constexpr const char* kKeepCaption = "    property 0x200 0x102 = 1\n";
+
+class PresentationTest : public testing::Test {
+ protected:
+    PresentationTest() {
+        RegisterMainWindowClass();
+        InitPieceHost();
+    }
+    void Open(const std::string& settings, unsigned flags = 0) {
+        ClosePiece();
+        ASSERT_EQ(ReplaceFile("C:\\X.Q6R", MakeTestPiece("piece \"Harbour\"\n" + settings)),
+                  FileError::kNone);
+        ASSERT_EQ(OpenPieceFile(FileSpec("C:\\X.Q6R"), nullptr, flags), ErrorCode::kOk);
+    }
+    static Rect Client() {
+        Point corner = ClientToScreen(GetMainWindow(), {});
+        return GetClientRect(GetMainWindow()).Offset(corner.x, corner.y);
+    }
+
+    TestScreen screen;
+};
+
+TEST_F(PresentationTest, TheAuthorsSettingsPlaceIt) {
+    const std::string caption = kKeepCaption;
+    const struct {
+        std::string settings;
+        Rect client;  // on the screen of 640 x 480
+        bool caption;
+    } kCases[] = {
+        {"    property 0x200 0x4F0 = 0\n", {64, 69, 576, 411}, false},
+        {"    property 0x200 0x4F0 = 0\n    item 21 = i16 10 20 0 0\n", {11, 21, 523, 363}, false},
+        {"    property 0x200 0x4F0 = 0\n    item 21 = i16 10 20 0 0\n    property 0x208 0x780 = 1\n",
+         {64, 69, 576, 411},
+         false},
+        {"    property 0x200 0x4F0 = 1\n", {0, 0, 640, 480}, false},
+        {"    property 0x200 0x4F0 = 3\n    item 21 = i16 30 40 0 0\n", {0, 0, 640, 480}, false},
+        {"    property 0x200 0x4F0 = 1\n" + caption, {0, 19, 640, 480}, true},
+        {"    property 0x200 0x4F0 = 2\n    item 21 = i16 30 40 -400 200\n" + caption,
+         {31, 60, 431, 260},
+         true},
+        {"    property 0x200 0x4F0 = 0\n" + caption, {64, 88, 576, 411}, true},
+    };
+    for (const auto& expected : kCases) {
+        Open(expected.settings);
+        Rect client = Client();
+        EXPECT_EQ(client, expected.client) << expected.settings << client.left << ' ' << client.top << ' '
+                                           << client.right << ' ' << client.bottom;
+        EXPECT_EQ((GetWindowStyle(GetMainWindow()) & kWsCaption) == kWsCaption, expected.caption)
+            << expected.settings;
+        EXPECT_EQ(GetWindowText(GetMainWindow()), "Harbour");
+    }
+}
+
+TEST_F(PresentationTest, AMovedWindowStaysWhenTheNextPieceIsAsLarge) {
+    Open(kKeepCaption);
+    SetWindowPos(GetMainWindow(), kInsertAtTop, {5, 6, 0, 0}, kSwpNoSize);
+    Open(kKeepCaption, kUseFileStyle);
+    EXPECT_EQ(GetWindowRect(GetMainWindow()).origin(), Point(5, 6));
+    Open("", kUseFileStyle);
+    Open("", kUseFileStyle);
+    EXPECT_EQ(Client().origin(), Point(6, 26)) << "the same without a caption, twice";
+    Open(kKeepCaption);
+    EXPECT_NE(GetWindowRect(GetMainWindow()).origin(), Point(5, 6));
+}
+
+}  // namespace
+}  // namespace player

@@ -1,0 +1,67 @@
+#include "tools/piece/piece_scripts.h"
+
+#include "player/core/str.h"
+#include "player/script/compiler.h"
+#include "player/script/host.h"
+
+namespace piece {
+namespace {
+
+using namespace player;
+
+// The names of the piece that is being made; nothing runs here.
+class NamesHost : public ScriptHost {
+ public:
+    explicit NamesHost(const PieceNames& names) : names_(names) {}
+
+    VariablePlace* FindPlace(NodeId, NodeId, uint16_t) override { return nullptr; }
+    uint16_t FindVariable(NodeId, std::string_view name) override {
+        for (size_t i = 0; i < names_.variables.size(); ++i) {
+            if (StrCompareNoCase(names_.variables[i], name) == 0) return static_cast<uint16_t>(i + 1);
+        }
+        return 0;
+    }
+    std::string GetVariableName(NodeId, uint16_t id) override {
+        return id >= 1 && id <= names_.variables.size() ? names_.variables[id - 1u] : std::string();
+    }
+    ScriptError FindIcon(NodeId, std::string_view title, NodeId& found) override {
+        found = 0;
+        for (const NamedIcon& icon : names_.icons) {
+            if (StrCompareNoCase(icon.title, title) != 0) continue;
+            if (found != 0) return ScriptError::kAmbiguousIcon;
+            found = icon.icon;
+        }
+        return found != 0 ? ScriptError::kNone : ScriptError::kUnknownIcon;
+    }
+    bool IconIsValid(NodeId icon) override { return !GetIconTitle(icon).empty(); }
+    std::string GetIconTitle(NodeId icon) override {
+        for (const NamedIcon& each : names_.icons) {
+            if (each.icon == icon) return each.title;
+        }
+        return {};
+    }
+
+ private:
+    const PieceNames& names_;
+};
+
+}  // namespace
+
+platform::Result<CompiledScript, std::string> CompileScript(const PieceNames& names, NodeId icon,
+                                                            std::string_view source, bool expression) {
+    NamesHost host(names);
+    SetScriptHost(&host);
+    CompiledScript script;
+    SourcePart part;
+    bool before = SetCalculationContext(!expression);
+    ScriptError error =
+        ExprCompileText(icon, source, expression ? SourceKind::kExpression : SourceKind::kStatements,
+                        {'.', ','}, script.code, part);
+    if (error == ScriptError::kNone && expression) script.dependencies = ExprDependencies(script.code);
+    SetCalculationContext(before);
+    SetScriptHost(nullptr);
+    if (error == ScriptError::kNone) return script;
+    return ExprErrorText(error, source, part) + " (at character " + std::to_string(part.position + 1) + ")";
+}
+
+}  // namespace piece

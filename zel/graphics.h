@@ -1,0 +1,115 @@
+// Drawing across the border between player and plug-ins. A graphics context wraps something that can be drawn
+// on or copied from: a window, a picture in memory, a bitmap of the player's. Plug-ins draw by copying one
+// context into another.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "zel/object.h"
+#include "zel/values.h"
+
+// The player's own; plug-ins only hand them on.
+struct ZelDC;
+struct ZelWindow;
+struct ZelRegion;
+
+struct ZelMMColorSpec {
+    enum Type : uint8_t { kPaletteIndex = 0, kRgb = 1 };
+    uint8_t red = 0;  // or the index into the presentation palette
+    uint8_t green = 0;
+    uint8_t blue = 0;
+    uint8_t type = kRgb;
+};
+
+// A picture in memory: this header, the colour table (4 bytes each: blue, green, red, 0) and, there or
+// elsewhere, rows of pixels from bottom to top (from top to bottom when the height is negative), each filled up
+// to a multiple of 4 bytes.
+struct ZelBitmapHeader {
+    int32_t size = 40;
+    int32_t width = 0;
+    int32_t height = 0;
+    uint16_t planes = 1;
+    uint16_t bitCount = 0;
+    uint32_t compression = 0;  // 0 plain, 1 and 2 run lengths of 8 and 4 bits, 3 bit fields
+    uint32_t imageSize = 0;
+    int32_t horizontalResolution = 0;
+    int32_t verticalResolution = 0;
+    uint32_t colorsUsed = 0;
+    uint32_t colorsImportant = 0;
+};
+static_assert(sizeof(ZelBitmapHeader) == 40);
+
+struct ZelBitmapColor {
+    uint8_t blue = 0, green = 0, red = 0, reserved = 0;
+};
+
+struct ZelBitmapInfo {
+    ZelBitmapHeader header;
+    std::array<ZelBitmapColor, 256> colors = {};  // as many as the header says
+};
+
+// What a context holds.
+struct ZelGCDescriptor {
+    enum Kind : int32_t { kWindow = 1, kDib = 2, kBitmap = 3 };
+    int32_t kind = 0;
+    ZelDC* dc = nullptr;           // CopyFrom draws here, whatever the kind
+    const void* object = nullptr;  // the ZelWindow, the ZelBitmapInfo, or the player's bitmap (may be null)
+    const void* bits = nullptr;    // of a picture in memory
+    int32_t reserved = 0;
+};
+
+// How a copy combines with what is there. White is what shows through.
+enum class ZelInk : int32_t {
+    kCopy = 0,
+    kTransparent = 1,  // white pixels leave what was there
+    kReverse = 2,
+    kGhost = 3,
+    kNotCopy = 4,
+    kNotReverse = 6,
+    kMatte = 8,  // white areas that touch the border leave what was there
+    kAlpha = 9,  // images with an alpha channel; image services only
+    kBackgroundTransparent = 36,
+};
+
+struct IZelMMGC : IUnknown {
+    static constexpr ZelID kId = "AC96CF3E-0045-4748-0000-0040105023FB";
+    virtual ZelError GetViewportRect(std::array<int32_t, 4>* out) = 0;  // left, top, right, bottom
+    virtual ZelError GetDepth(int32_t* bits) = 0;
+    virtual ZelError GetDescriptor(ZelGCDescriptor* out) = 0;
+    virtual ZelError SetDescriptor(
+        const ZelGCDescriptor& descriptor) = 0;  // refused by the player's contexts
+    // Stretches when the rectangles differ in size. `colors` (for sources of one bit a pixel) is null or
+    // foreground and background; `clip` may be null.
+    virtual ZelError CopyFrom(const ZelRect& destination, IZelMMGC* source, const ZelRect& sourceRect,
+                              ZelInk ink, const ZelMMColorSpec* colors, ZelRegion* clip) = 0;
+
+ protected:
+    ~IZelMMGC() = default;
+};
+
+constexpr ZelID kZelGraphicsContext = "E812AC60-50F4-11CF-96C6-080007EF5449";
+
+struct IZelMMGCInit : IUnknown {
+    static constexpr ZelID kId = "77FEF70C-50F5-11CF-96C6-080007EF5449";
+    virtual ZelError Init(const ZelGCDescriptor& descriptor, uint8_t release, uint8_t locked) = 0;
+    virtual ZelError SetOwnedBitmap(void* bitmap) = 0;
+
+ protected:
+    ~IZelMMGCInit() = default;
+};
+
+// Masks: contexts of one bit a pixel that say where a picture shows. The first kind leaves out white areas that
+// touch the border, the second kind all white.
+struct IZelHostMask : IUnknown {
+    static constexpr ZelID kId = "AE5C6B3A-00A8-ED2F-0000-080007CC18DF";
+    virtual ZelError MaskFromGC(IZelMMGC* source, IZelMMGC** out, int32_t flag) = 0;
+    virtual ZelError MaskFromDib(const ZelBitmapInfo* info, const void* bits, IZelMMGC** out,
+                                 int32_t flag) = 0;
+    virtual ZelError Mask2FromGC(IZelMMGC* source, IZelMMGC** out, int32_t flag) = 0;
+    virtual ZelError Mask2FromDib(const ZelBitmapInfo* info, const void* bits, IZelMMGC** out,
+                                  int32_t flag) = 0;
+
+ protected:
+    ~IZelHostMask() = default;
+};
