@@ -122,3 +122,20 @@ function(q6_test_modlets room)
         add_dependencies(test_${room} ${name})
     endforeach()
 endfunction()
+
+# Sample pieces: <folder>/<name>.txt, as the piece maker reads them, become samples/<name>.q6r beside the player.
+function(q6_samples folder)
+    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.txt)
+    set(made ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/samples)
+    set(pieces "")
+    foreach(source ${sources})
+        get_filename_component(name ${source} NAME_WE)
+        add_custom_command(OUTPUT ${made}/${name}.q6r
+            COMMAND ${CMAKE_COMMAND} -E make_directory ${made}
+            COMMAND make_piece ${source} ${made}/${name}.q6r
+            DEPENDS make_piece ${source})
+        list(APPEND pieces ${made}/${name}.q6r)
+    endforeach()
+    add_custom_target(samples ALL DEPENDS ${pieces})
+    add_dependencies(q6play samples)
+endfunction()

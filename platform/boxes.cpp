@@ -1,6 +1,7 @@
 // The box for when the program itself is broken. It is no window: it is painted over the screen, and mouse and
 // keyboard are asked directly, so that none of the player's procedures runs while it is up.
 #include <algorithm>
+#include <cstdio>
 
 #include "platform/art.h"
 #include "platform/clock.h"
@@ -8,6 +9,7 @@
 #include "platform/dialogs.h"
 #include "platform/input.h"
 #include "platform/rehearsal.h"
+#include "platform/screen.h"
 
 namespace platform {
 
@@ -117,6 +119,10 @@ class FatalBox {
 }  // namespace
 
 void ShowFatalBox(std::string_view caption, std::string_view text) {
+    if (!HasScreen()) {
+        std::fprintf(stderr, "%s: %s\n", std::string(caption).c_str(), std::string(text).c_str());
+        return;
+    }
     MessageBeep(BoxIcon::kStop);
     FatalBox box(caption, text);
     box.Paint(false);

@@ -18,8 +18,7 @@ struct Caret {
     WindowId window = kNoWindow;
     Size size;
     Point at;
-    int hidden = 0;  // ShowCaret must be called as often as HideCaret was, and
-                     // once after CreateCaret
+    int hidden = 0;  // ShowCaret must come as often as HideCaret did, and once after CreateCaret
     uint32_t shownSince = 0;
 };
 Caret caret;

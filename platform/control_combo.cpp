@@ -30,7 +30,7 @@ MessageNumber ListMessage(MessageNumber message) {
 }
 
 bool IsListKey(WParam key) {
-    return key == kVkUp || key == kVkDown || key == kVkPrior || key == kVkNext || key == kVkF1 + 3;
+    return key == kVkUp || key == kVkDown || key == kVkPrior || key == kVkNext || key == kVkF4;
 }
 
 class ComboBox {
@@ -65,8 +65,9 @@ class ComboBox {
     std::shared_ptr<const Font> font_;
     WindowId list_ = kNoWindow;
     WindowId field_ = kNoWindow;
-    int openHeight_ = 0;  // of field and list together, as the template says
-    int before_ = -1;     // the choice when the list opened
+    int openHeight_ = 0;    // of field and list together, as the template says
+    bool showing_ = false;  // the field changes by a choice, not by typing
+    int before_ = -1;       // the choice when the list opened
 };
 
 WindowProc plainEditProc = nullptr;
@@ -136,7 +137,9 @@ std::string ComboBox::ChosenText() const {
 
 void ComboBox::ShowChoice() {
     if (field_ != kNoWindow) {
+        showing_ = true;
         SetWindowText(field_, ChosenText());
+        showing_ = false;
         SendMessage(field_, kEmSetSel, 0, MakeLParam(0, -1));
     }
     InvalidateRect(window_, nullptr, false);
@@ -191,7 +194,7 @@ bool ComboBox::KeyDown(WParam key) {
         return true;
     }
     if (!IsListKey(key)) return false;
-    if (key == kVkF1 + 3) {
+    if (key == kVkF4) {
         if (IsOpen())
             Close(true);
         else
@@ -293,7 +296,7 @@ LResult ComboBox::Answer(MessageNumber message, WParam wParam, LParam lParam) {
             return 0;
         case kWmChar: return SendMessage(list_, kWmChar, wParam, lParam);
         case kWmCommand:
-            if (HighWord(lParam) == kEnChange) NotifyParent(window_, kCbnEditChange);
+            if (HighWord(lParam) == kEnChange && !showing_) NotifyParent(window_, kCbnEditChange);
             return 0;
         case kComboListSays: ListSays(static_cast<int>(wParam)); return 0;
         case kWmSetText: return field_ != kNoWindow ? SendMessage(field_, message, wParam, lParam) : 0;

@@ -150,10 +150,6 @@ bool ScrollBar::TakeMessage(WindowId window, MessageNumber message, WParam wPara
 
 namespace {
 
-struct ScrollBarControl {
-    ScrollBar bar;
-};
-
 void TellParent(WindowId window, const ScrollBar& bar, int request) {
     bool isVertical = (GetWindowStyle(window) & kSbsVertical) != 0;
     bool hasPosition = request == kSbThumbPosition || request == kSbThumbTrack;
@@ -178,13 +174,12 @@ int RequestOfKey(WParam key) {
 LResult ScrollBarProc(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
     if (message == kWmNcCreate) {
         bool isVertical = (GetWindowStyle(window) & kSbsVertical) != 0;
-        SetWindowObject(window, std::make_shared<ScrollBarControl>(ScrollBarControl{ScrollBar(isVertical)}));
+        SetWindowObject(window, std::make_shared<ScrollBar>(isVertical));
         return 1;
     }
-    std::shared_ptr<void> hold = GetWindowObject(window);
-    ScrollBarControl* control = static_cast<ScrollBarControl*>(hold.get());
+    ScrollBar* control = WindowObject<ScrollBar>(window);
     if (control == nullptr) return DefWindowProc(window, message, wParam, lParam);
-    ScrollBar& bar = control->bar;
+    ScrollBar& bar = *control;
     if (bar.TakeMessage(window, message, wParam, lParam,
                         [&](int request, int) { TellParent(window, bar, request); })) {
         return 0;
@@ -210,29 +205,29 @@ LResult ScrollBarProc(WindowId window, MessageNumber message, WParam wParam, LPa
     }
 }
 
-ScrollBarControl* ControlOf(WindowId window) {
-    return IsClass(window, "scrollbar") ? WindowObject<ScrollBarControl>(window) : nullptr;
+ScrollBar* ControlOf(WindowId window) {
+    return IsClass(window, "scrollbar") ? WindowObject<ScrollBar>(window) : nullptr;
 }
 
 }  // namespace
 
 void SetScrollRange(WindowId scrollBar, int minimum, int maximum) {
-    ScrollBarControl* control = ControlOf(scrollBar);
+    ScrollBar* control = ControlOf(scrollBar);
     if (control == nullptr) return;
-    control->bar.SetRange(minimum, maximum);
+    control->SetRange(minimum, maximum);
     InvalidateRect(scrollBar, nullptr, false);
 }
 
 void SetScrollPos(WindowId scrollBar, int position) {
-    ScrollBarControl* control = ControlOf(scrollBar);
-    if (control == nullptr || control->bar.position() == position) return;
-    control->bar.SetPosition(position);
+    ScrollBar* control = ControlOf(scrollBar);
+    if (control == nullptr || control->position() == position) return;
+    control->SetPosition(position);
     InvalidateRect(scrollBar, nullptr, false);
 }
 
 int GetScrollPos(WindowId scrollBar) {
-    const ScrollBarControl* control = ControlOf(scrollBar);
-    return control == nullptr ? 0 : control->bar.position();
+    const ScrollBar* control = ControlOf(scrollBar);
+    return control == nullptr ? 0 : control->position();
 }
 
 void RegisterScrollBarClass() {

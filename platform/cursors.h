@@ -31,7 +31,7 @@ std::shared_ptr<const Cursor> LoadCursor(int number);  // null when there is non
 void SetCursor(std::shared_ptr<const Cursor> cursor);
 std::shared_ptr<const Cursor> GetCursor();
 
-// One caret for all windows. It blinks, and steps aside while its window is painted.
+// One caret for all windows, which blinks over the finished picture.
 void CreateCaret(WindowId window, int width, int height);
 void SetCaretPos(Point client);
 Point GetCaretPos();

@@ -47,7 +47,6 @@ class Desktop {
     virtual void MovePointer(Point screen) = 0;
     virtual bool IsKeyLocked(int virtualKey) = 0;  // kVkCapital, kVkNumLock
     virtual void SetTitle(std::string_view utf8) = 0;
-    virtual void SetMaximized(bool maximized) = 0;
     virtual std::optional<std::string> ClipboardText() = 0;  // UTF-8
     virtual void SetClipboardText(std::string_view utf8) = 0;
     virtual void Beep() = 0;

@@ -157,7 +157,10 @@ WindowId CreateDialogParam(const DialogTemplate& form, WindowId owner, DialogPro
     if (dialog == kNoWindow) return kNoWindow;
     state.window = dialog;
     SetProp(dialog, kStateProperty, reinterpret_cast<intptr_t>(&state));
-    if (!MakeControls(form, state)) return kNoWindow;
+    if (!MakeControls(form, state)) {
+        DestroyWindow(dialog);
+        return kNoWindow;
+    }
 
     WindowId first = NextTabStop(dialog, kNoWindow, false);
     bool wantsFocus = SendMessage(dialog, kWmInitDialog, first, parameter) != 0;

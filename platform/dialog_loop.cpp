@@ -133,7 +133,10 @@ void EndDialog(WindowId dialog, intptr_t result) {
 intptr_t DialogBoxParam(const DialogTemplate& form, WindowId owner, DialogProc procedure, LParam parameter) {
     ModalHold hold(owner);
     WindowId dialog = CreateDialogParam(form, owner, procedure, parameter);
-    if (dialog == kNoWindow) return -1;
+    if (dialog == kNoWindow) {
+        hold.Release();
+        return -1;
+    }
     hold.SetDialog(dialog);
     std::shared_ptr<DialogState> state = HoldDialogState(dialog);
     if (!state->ended && !IsWindowVisible(dialog)) ShowWindow(dialog, Show::kNormal);

@@ -82,10 +82,10 @@ constexpr uint32_t kEsLeft = 0, kEsCenter = 1, kEsRight = 2, kEsMultiLine = 4, k
                    kEsAutoVScroll = 0x40, kEsAutoHScroll = 0x80, kEsReadOnly = 0x800, kEsWantReturn = 0x1000;
 constexpr uint32_t kLbsNotify = 1, kLbsSort = 2, kLbsMultipleSel = 8, kLbsOwnerDrawFixed = 0x10,
                    kLbsHasStrings = 0x40, kLbsNoIntegralHeight = 0x100, kLbsExtendedSel = 0x800;
-constexpr uint32_t kCbsSimple = 1, kCbsDropDown = 2, kCbsDropDownList = 3, kCbsOwnerDrawFixed = 0x10,
-                   kCbsSort = 0x100, kCbsHasStrings = 0x200;
+constexpr uint32_t kCbsDropDown = 2, kCbsDropDownList = 3, kCbsOwnerDrawFixed = 0x10, kCbsSort = 0x100,
+                   kCbsHasStrings = 0x200;
 constexpr uint32_t kSbsHorizontal = 0, kSbsVertical = 1;
-constexpr uint32_t kDsModalFrame = 0x80, kDsSetFont = 0x40;
+constexpr uint32_t kDsModalFrame = 0x80;
 
 // A text goes into a message as the address of a std::string_view and comes out through the address of a
 // std::string; so do the texts of kWmSetText and kWmGetText.
@@ -273,6 +273,7 @@ constexpr int kFileDialogFilter = 1136;
 constexpr int kFileDialogName = 1152;
 constexpr int kFileDialogPrompt = 200;
 
+// The player's current drive and folder follow the dialog and stay where it was left.
 enum class FileDialogResult { kChosen, kCancelled, kFailed };
 FileDialogResult RunFileDialog(FileDialog& dialog);
 

@@ -165,7 +165,7 @@ void FileDialogWindow::FillFolders(const std::vector<FileInfo>& entries) {
     int inner = folders_.back().depth + 1;
     size_t open = folders_.size() - 1;
     for (const FileInfo& entry : entries) {
-        if ((entry.attributes & kAttributeFolder) == 0 || entry.name.starts_with('.')) continue;
+        if ((entry.attributes & kAttributeFolder) == 0) continue;
         folders_.push_back({JoinPath(current, entry.name), entry.name, inner, false});
     }
 

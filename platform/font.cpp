@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <optional>
 
 #include "platform/codepage.h"
 #include "platform/font_faces.h"
@@ -286,7 +285,7 @@ class OutlineFont final : public Font {
         metrics_.strikeOutTop = cell.em / 4 + metrics_.lineThickness;
         if (face == nullptr || face->units_per_EM == 0) return;
         auto pixels = [face](int units, int em) {
-            return static_cast<int>(std::lround(double{1} * units * em / face->units_per_EM));
+            return static_cast<int>(std::lround(static_cast<double>(units) * em / face->units_per_EM));
         };
         metrics_.fixedPitch = FT_IS_FIXED_WIDTH(face) != 0;
         metrics_.pitchAndFamily = PitchAndFamily(face, metrics_.fixedPitch, metrics_.outline);

@@ -1,8 +1,7 @@
 // Window frames in the classic look: border, caption with its boxes, menu bar; what a point on them means,
 // and what a press on them does.
 //
-//   +----------------------------------+  border: 1 pixel, dialogs and sizing
-//   frames 4
+//   +----------------------------------+  border: 1 pixel; 4 for dialogs and sizing
 //   |[-]          Title          [v][^]|  caption: 18 rows and a line below
 //   | File  Edit                       |  menu bar: 18 rows and a line below
 //   |                                  |
@@ -12,6 +11,7 @@
 #include <memory>
 
 #include "platform/art.h"
+#include "platform/dialogs.h"
 #include "platform/menu_frame.h"
 #include "platform/window_system.h"
 
@@ -19,7 +19,6 @@ namespace platform {
 
 namespace {
 
-constexpr uint32_t kModalFrame = 0x80;  // of dialogs: windows that are no children
 constexpr int kBoxSize = 18;
 constexpr int kCornerReach = 22;  // how far a sizing frame's corners reach along its edges
 
@@ -154,7 +153,7 @@ void DrawMinimized(Canvas& canvas, const Window& window, const Rect& frame, bool
 
 int FrameWidth(uint32_t style) {
     if ((style & kWsThickFrame) != 0) return GetSystemMetrics(Metric::kFrameWidth);
-    bool modal = (style & kWsChild) == 0 && (style & kModalFrame) != 0;
+    bool modal = (style & kWsChild) == 0 && (style & kDsModalFrame) != 0;
     if (modal || (style & kWsCaption) == kWsDlgFrame) return GetSystemMetrics(Metric::kDlgFrameWidth);
     return (style & kWsBorder) != 0 ? GetSystemMetrics(Metric::kBorderWidth) : 0;
 }

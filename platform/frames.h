@@ -13,22 +13,17 @@ struct Window;
 
 void DrawRaisedBox(Canvas& canvas, const Rect& box, bool pressed);
 void DrawSystemBox(Canvas& canvas, const Rect& box);  // with the line at its right
-void DrawTitle(Canvas& canvas, const Rect& strip, std::string_view text,
-               Color color);  // centred, cut at its end
+// Centred, cut at its end.
+void DrawTitle(Canvas& canvas, const Rect& strip, std::string_view text, Color color);
 
 void PaintFrame(Window& window);
-void CalculateFrame(const Window& window,
-                    Rect& rect);  // from the window's rectangle to its client area's
+void CalculateFrame(const Window& window, Rect& rect);  // the window's rectangle becomes its client area's
 int HitTestFrame(const Window& window, Point screen);
-void ShowBoxPressed(const Window& window, int hit,
-                    bool pressed);  // minimise and maximise box
+void ShowBoxPressed(const Window& window, int hit, bool pressed);  // minimise and maximise box
 
-// --- Tracking (window_drag.cpp): loops of their own, in which all other
-// windows live on ---
+// --- Tracking (window_drag.cpp): loops of their own, in which all other windows live on ---
 
-void PressFrame(Window& window, int hit,
-                Point screen);  // the button went down on the frame
-void DragWindow(Window& window, int command,
-                Point screen);  // kScMove, kScSize + a border's number
+void PressFrame(Window& window, int hit, Point screen);      // the button went down on the frame
+void DragWindow(Window& window, int command, Point screen);  // kScMove, kScSize + a border's number
 
 }  // namespace platform

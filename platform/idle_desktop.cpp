@@ -20,7 +20,6 @@ class IdleDesktop : public Desktop {
     void MovePointer(Point) override {}
     bool IsKeyLocked(int) override { return false; }
     void SetTitle(std::string_view) override {}
-    void SetMaximized(bool) override {}
     std::optional<std::string> ClipboardText() override { return clipboard_; }
     void SetClipboardText(std::string_view utf8) override { clipboard_ = utf8; }
     void Beep() override {}

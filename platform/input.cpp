@@ -16,8 +16,6 @@ namespace platform {
 
 namespace {
 
-constexpr uint32_t kDoubleClickTime = 500;
-
 constexpr LParam kBitAltHeld = 0x20000000;
 constexpr LParam kBitWasDown = 0x40000000;
 constexpr LParam kBitGoesUp = 0x80000000;
@@ -270,7 +268,7 @@ bool MakeKeyMessage(Message& message, const Waiting& waiting, WindowId window, M
                    !event.thirdCharacter;
 
     WindowId target = GetFocus();
-    bool isSystem = altHeld || event.virtualKey == kVkF1 + 9;
+    bool isSystem = altHeld || event.virtualKey == kVkF10;
     if (target == kNoWindow) {
         target = GetActiveWindow();
         isSystem = true;
@@ -312,6 +310,15 @@ std::optional<Waiting> NextAfter(uint64_t serial) {
     return *next;
 }
 
+// The desktop's own state: another program may have had the keys since we last heard of them.
+void ReadLocks() {
+    for (int key : {kVkCapital, kVkNumLock}) {
+        bool locked = TheDesktop().IsKeyLocked(key);
+        input.now.SetToggled(key, locked);
+        input.taken.SetToggled(key, locked);
+    }
+}
+
 uint8_t ControlCharacter(int virtualKey) {
     if (virtualKey >= 'A' && virtualKey <= 'Z') return static_cast<uint8_t>(virtualKey - 'A' + 1);
     if (virtualKey == kVkReturn) return '\n';
@@ -325,11 +332,7 @@ uint8_t ControlCharacter(int virtualKey) {
 void StartInput() {
     input = {};
     StartKeyboardLayout();
-    for (int key : {kVkCapital, kVkNumLock}) {
-        bool locked = TheDesktop().IsKeyLocked(key);
-        input.now.SetToggled(key, locked);
-        input.taken.SetToggled(key, locked);
-    }
+    ReadLocks();
 }
 
 void PutInput(const InputEvent& event) {
@@ -348,6 +351,7 @@ void PutInput(const InputEvent& event) {
         Append(inside, 0);
         return;
     }
+    if (event.kind == InputEvent::kActivate) ReadLocks();
     if (event.kind == InputEvent::kDeactivate) {
         // Whatever is held goes up somewhere else, where we don't hear it.
         for (int button = 0; button < 3; ++button) {

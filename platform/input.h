@@ -9,6 +9,8 @@
 
 namespace platform {
 
+constexpr uint32_t kDoubleClickTime = 500;  // milliseconds
+
 void StartInput();
 
 // Takes what the desktop has; at most once a millisecond unless `now` is set. Whoever does so in a loop has

@@ -7,8 +7,7 @@
 namespace platform {
 
 void StartKeyboardLayout();
-void LearnKey(int virtualKey, bool shift,
-              uint8_t character);  // what a press has just typed
+void LearnKey(int virtualKey, bool shift, uint8_t character);  // what a press has just typed
 
 struct KeyPress {
     int virtualKey = 0;

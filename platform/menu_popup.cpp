@@ -1,6 +1,7 @@
 #include "platform/menu_popup.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/control_paint.h"
 #include "platform/cursors.h"
@@ -71,11 +72,16 @@ MenuPopup::MenuPopup(WindowId owner, std::shared_ptr<Menu> menu, const Rect& fro
     SetWindowPos(window_, kInsertAtTop, {}, kSwpNoMove | kSwpNoSize | kSwpNoActivate | kSwpShowWindow);
 }
 
+void MenuPopup::Close() {
+    WindowId window = std::exchange(window_, kNoWindow);
+    if (IsWindow(window)) DestroyWindow(window);
+}
+
 MenuPopup::~MenuPopup() {
     try {
-        if (IsWindow(window_)) DestroyWindow(window_);
+        Close();
     } catch (...) {
-        // Only what another window answers to being uncovered can fail, and that is told elsewhere.
+        // Still open only while another error is on its way: that one is told.
     }
 }
 

@@ -18,6 +18,7 @@ class MenuPopup {
     ~MenuPopup();
     MenuPopup(const MenuPopup&) = delete;
     MenuPopup& operator=(const MenuPopup&) = delete;
+    void Close();  // what it uncovers is painted, by procedures that may throw
 
     const std::shared_ptr<Menu>& menu() const { return menu_; }
     int marked() const { return marked_; }

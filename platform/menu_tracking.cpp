@@ -7,6 +7,7 @@
 #include "platform/clock.h"
 #include "platform/codepage.h"
 #include "platform/control_paint.h"
+#include "platform/input.h"
 #include "platform/menu_bar.h"
 #include "platform/menu_frame.h"
 #include "platform/menu_popup.h"
@@ -19,7 +20,6 @@ namespace {
 constexpr int kNone = -1;
 constexpr int kSystemBox = -2;  // as a place in the bar: the system menu, left of its first item
 constexpr uint32_t kLongWait = 60'000;
-constexpr int32_t kDoubleClickTime = 500;  // milliseconds
 
 std::map<unsigned, std::weak_ptr<Menu>>& NumberedMenus() {
     static std::map<unsigned, std::weak_ptr<Menu>> menus;
@@ -58,7 +58,7 @@ class MenuTracking {
     void Run();
     void Leave() {
         done_ = true;
-        popups_.clear();
+        ClosePopups(0);
     }
 
     static MenuTracking* running;  // one at a time
@@ -81,6 +81,7 @@ class MenuTracking {
     MenuPopup* Innermost() { return popups_.empty() ? nullptr : popups_.back().get(); }
     void Open(std::shared_ptr<Menu> menu, const Rect& from, int place, bool isNested, bool marksFirst);
     void OpenNested(bool marksFirst);
+    void ClosePopups(size_t left);  // all but so many
     const MenuItem* MarkedItem();
     void StepMark(int step);
 
@@ -126,7 +127,7 @@ Rect MenuTracking::PlaceOnScreen(int place) const {
 }
 
 void MenuTracking::MarkPlace(int place) {
-    popups_.clear();
+    ClosePopups(0);
     if (place_ == place) return;
     place_ = place;
     if (bar_ == nullptr) return;
@@ -175,6 +176,14 @@ void MenuTracking::Open(std::shared_ptr<Menu> menu, const Rect& from, int place,
     if (marksFirst) StepMark(1);
 }
 
+void MenuTracking::ClosePopups(size_t left) {
+    while (popups_.size() > left) {
+        std::unique_ptr<MenuPopup> last = std::move(popups_.back());
+        popups_.pop_back();
+        last->Close();
+    }
+}
+
 const MenuItem* MenuTracking::MarkedItem() {
     MenuPopup* popup = Innermost();
     if (popup == nullptr) {
@@ -213,7 +222,7 @@ void MenuTracking::Choose(const MenuItem& item) {
     bool isSystem = place_ == kSystemBox;
     unsigned id = item.id;
     done_ = true;
-    popups_.clear();
+    ClosePopups(0);
     PostMessage(owner_, isSystem ? kWmSysCommand : kWmCommand, id, 0);
 }
 
@@ -261,7 +270,7 @@ void MenuTracking::PointerAt(Point screen) {
         if (!popup.Contains(screen)) continue;
         int item = popup.ItemAt(screen);
         if (item == popup.marked()) return;
-        popups_.resize(i + 1);  // what had opened from another item
+        ClosePopups(i + 1);  // what had opened from another item
         popup.Mark(item);
         OpenNested(false);
         return;
@@ -283,7 +292,7 @@ void MenuTracking::ButtonDown(const Message& press) {
         }
     }
     int place = PlaceAt(screen);
-    bool isSecond = static_cast<int32_t>(press.time - openedAt_) <= kDoubleClickTime;
+    bool isSecond = !IsDue(press.time, openedAt_ + kDoubleClickTime + 1);
     if (place == kSystemBox && place_ == kSystemBox && isSecond) {
         PostMessage(owner_, kWmSysCommand, IsMinimized(owner_) ? kScRestore : kScClose, 0);
     }
@@ -321,12 +330,12 @@ void MenuTracking::KeyDown(WParam key) {
     MenuPopup* popup = Innermost();
     switch (key) {
         case kVkMenu:
-        case kVkF1 + 9: done_ = true; break;
+        case kVkF10: done_ = true; break;
         case kVkEscape:
             if (popups_.size() > 1) {
-                popups_.pop_back();
+                ClosePopups(popups_.size() - 1);
             } else if (popup != nullptr && place_ != kSystemBox) {
-                popups_.clear();
+                ClosePopups(0);
             } else {
                 done_ = true;
             }
@@ -340,7 +349,7 @@ void MenuTracking::KeyDown(WParam key) {
             break;
         case kVkLeft:
             if (popups_.size() > 1)
-                popups_.pop_back();
+                ClosePopups(popups_.size() - 1);
             else
                 StepPlace(-1);
             break;

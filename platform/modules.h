@@ -10,7 +10,7 @@ namespace platform {
 class Module {
  public:
     Module() = default;
-    // By player path. `error` gets the file error number: 2 not found, 8 or 12 no memory, 11 not a module.
+    // By player path. `error` gets 0, 2 (not found) or 11 (no module of this machine).
     static Module Load(std::string_view path, int& error);
     explicit operator bool() const { return handle_ != nullptr; }
     void* Symbol(const std::string& name) const;  // null when missing

@@ -21,8 +21,8 @@ struct Drive {
     DriveKind kind = DriveKind::kFixed;
     bool writeProtected = false;
     bool ready = true;
-    std::optional<uint64_t> freeSpaceLimit =
-        std::nullopt;  // free bytes are never reported, nor written, above this
+    // Free bytes are never reported, nor written, above this.
+    std::optional<uint64_t> freeSpaceLimit = std::nullopt;
 };
 
 // Makes the table: C: and its WINDOWS folder (created when missing), Z:, and the current folder.

@@ -43,8 +43,7 @@ void FillArea(Surface& surface, std::span<const Rect> area, const Ink& ink, Trut
     const int withoutSource = table & 0x33;
     table = static_cast<TruthTable>(ink.hasHoles ? withoutSource << 2 | (kTableTarget & 0x33)
                                                  : withoutSource * 5);
-    // When the result owes nothing to what was there, rows repeat: the first ones are made, the others
-    // copied.
+    // When the result owes nothing to what was there, rows repeat: the first are made, the others copied.
     const int bits = surface.bitsPerPixel();
     const ptrdiff_t bytes = bits / 8;
     const int period = ink.solid ? 1 : 8;

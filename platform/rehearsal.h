@@ -1,7 +1,6 @@
 // A rehearsal plays a piece without a display, sound card or waiting, and always gives the same pixels. Its
-// steps come from a text file, one a line; '#' starts a comment (behind `type`, `answer` and
-// `file` it is part of the text). A place is `X,Y` in the
-// main window's client area or `@X,Y` on the whole screen:
+// steps come from a text file, one a line; '#' starts a comment (behind `type`, `answer` and `file` it is part
+// of the text). A place is `X,Y` in the main window's client area or `@X,Y` on the whole screen:
 //
 //   wait 500            let 500 ms pass
 //   click 120,80        also: double, press, move, release

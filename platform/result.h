@@ -8,7 +8,7 @@ namespace platform {
 
 template <class Value, class Error>
 class [[nodiscard]] Result {
-  public:
+ public:
     Result(Value value) : content_(std::in_place_index<0>, std::move(value)) {}
     Result(Error error) : content_(std::in_place_index<1>, error) {}
 
@@ -19,7 +19,7 @@ class [[nodiscard]] Result {
     const Value* operator->() const { return std::get_if<0>(&content_); }
     Error error() const { return *this ? Error{} : *std::get_if<1>(&content_); }
 
-  private:
+ private:
     std::variant<Value, Error> content_;
 };
 

@@ -101,6 +101,8 @@ void StartScreen(Size size, std::unique_ptr<Desktop> desktop) {
 
 void StopScreen() { screen.reset(); }
 
+bool HasScreen() { return screen != nullptr; }
+
 Surface& ScreenSurface() { return screen->surface; }
 Desktop& TheDesktop() { return *screen->desktop; }
 

@@ -12,6 +12,7 @@ namespace platform {
 
 void StartScreen(Size size, std::unique_ptr<Desktop> desktop);
 void StopScreen();
+bool HasScreen();  // between the two
 
 Surface& ScreenSurface();
 Desktop& TheDesktop();

@@ -109,8 +109,8 @@ void Stroke::Thin(Point from, Point to) {
 // All pixels whose centre is no farther from the line than half the pen's width.
 void Stroke::Wide(Point from, Point to) {
     const double radius = pen_.width / 2.0;
-    const double shift =
-        pen_.width % 2 == 0 ? 0.5 : 0.0;  // even pens reach one pixel more to the left and top
+    // Even pens reach one pixel more to the left and top.
+    const double shift = pen_.width % 2 == 0 ? 0.5 : 0.0;
     const double x0 = from.x - shift;
     const double y0 = from.y - shift;
     const double x1 = to.x - shift;

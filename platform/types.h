@@ -79,7 +79,7 @@ constexpr int Blue(Color color) { return static_cast<int>(color >> 16 & 255); }
 constexpr Color kBlack = 0x000000;
 constexpr Color kWhite = 0xFFFFFF;
 
-// Windows are numbered 1 to 65535, since pieces and records carry their numbers in 16 bits. 0 is no window.
+// A window's number has 16 bits, since pieces and records carry it so. 0 is no window.
 using WindowId = uint16_t;
 constexpr WindowId kNoWindow = 0;
 

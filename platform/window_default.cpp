@@ -17,7 +17,6 @@ constexpr unsigned kCommandMask = 0xFFF0;  // the low four bits of a system comm
 enum : WParam { kSizeRestored = 0, kSizeMinimized = 1, kSizeMaximized = 2 };
 
 // Alt, or F10, opens the menu when it goes up again and nothing else was pressed in between.
-constexpr int kVkF10 = kVkF1 + 9;
 int menuKey = 0;  // the one that went down
 
 void SetText(Window& window, std::string_view text) {
@@ -100,7 +99,6 @@ void DoubleClickFrame(const Window& window, int hit) {
 }
 
 void PressKey(int key, LParam lParam) {
-    constexpr int kVkF4 = kVkF1 + 3;
     constexpr LParam kAltHeld = 0x20000000;
     menuKey = key == kVkMenu || key == kVkF10 ? key : 0;
     if (key != kVkF4 || (lParam & kAltHeld) == 0) return;

@@ -58,6 +58,10 @@ WindowId GetActiveWindow() { return Windows().active; }
 WindowId SetFocus(WindowId id) {
     WindowSystem& system = Windows();
     WindowId before = system.focus;
+    if (!system.programActive) {
+        system.focusBefore = id;
+        return before;
+    }
     if (id == before) return before;
     WindowWork work;
     if (Window* window = FindWindowNumber(id)) {
@@ -135,26 +139,30 @@ void SetProgramActive(bool active) {
     WindowSystem& system = Windows();
     if (system.programActive == active) return;
     WindowWork work;
-    WindowId other = kNoWindow;
     if (!active) {
         CancelCapture();
-        other = system.active;
+        WindowId lastActive = system.active;
+        WindowId lastFocus = system.focus;
         SetActiveWindow(kNoWindow);
-        system.activeBefore = other;
+        system.activeBefore = lastActive;
+        system.focusBefore = lastFocus;
     }
     system.programActive = active;
     for (WindowId window : NumbersOf(system.onScreen)) SendMessage(window, kWmActivateApp, active, 0);
     if (active && system.programActive) {
         WindowId back = std::exchange(system.activeBefore, kNoWindow);
         if (!IsWindow(back)) back = TopmostThatCanBeActive(nullptr);
+        WindowId focus = std::exchange(system.focusBefore, kNoWindow);
         if (system.active == kNoWindow) SetActiveWindow(back);
+        const Window* top = TopLevelOf(FindWindowNumber(focus));
+        if (top != nullptr && top->id == system.active) SetFocus(focus);
     }
 }
 
 void ForgetWindow(const Window& window) {
     WindowSystem& system = Windows();
-    for (WindowId* role :
-         {&system.active, &system.focus, &system.capture, &system.mainWindow, &system.activeBefore}) {
+    for (WindowId* role : {&system.active, &system.focus, &system.capture, &system.mainWindow,
+                           &system.activeBefore, &system.focusBefore}) {
         if (*role == window.id) *role = kNoWindow;
     }
 }

@@ -230,11 +230,7 @@ bool ChangeState(Window& window, State state, unsigned showFlags) {
     return true;
 }
 
-}  // namespace
-
-// --- Rectangles ---
-
-static Rect CalculateClient(Window& window, const Rect& frame) {
+Rect CalculateClient(Window& window, const Rect& frame) {
     if (window.IsMinimized()) return Rect(frame.left, frame.top, frame.left, frame.top);
     NcCalcSize size{frame};
     SendMessage(window.id, kWmNcCalcSize, 0, reinterpret_cast<LParam>(&size));
@@ -243,6 +239,10 @@ static Rect CalculateClient(Window& window, const Rect& frame) {
     client.bottom = std::max(client.bottom, client.top);
     return client;
 }
+
+}  // namespace
+
+// --- Rectangles ---
 
 void SetFrameRect(Window& window, const Rect& frame) {
     Rect client = CalculateClient(window, frame);

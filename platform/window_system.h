@@ -63,8 +63,10 @@ struct WindowSystem {
     WindowId focus = kNoWindow;
     WindowId capture = kNoWindow;
     WindowId mainWindow = kNoWindow;
-    WindowId activeBefore = kNoWindow;  // while another program has the desktop's attention
     bool programActive = true;
+    // While another program has the desktop's attention: what becomes active and has the keys afterwards.
+    WindowId activeBefore = kNoWindow;
+    WindowId focusBefore = kNoWindow;
 };
 
 WindowSystem& Windows();

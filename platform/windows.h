@@ -28,7 +28,7 @@ constexpr uint32_t kWsPopup = 0x80000000, kWsChild = 0x40000000, kWsMinimize = 0
                    kWsGroup = 0x00020000, kWsTabStop = 0x00010000, kWsMinimizeBox = 0x00020000,
                    kWsMaximizeBox = 0x00010000;
 
-constexpr uint32_t kCsVRedraw = 1, kCsHRedraw = 2, kCsDblClks = 8, kCsParentDc = 0x80, kCsNoClose = 0x200;
+constexpr uint32_t kCsVRedraw = 1, kCsHRedraw = 2, kCsDblClks = 8;
 
 struct WindowClass {
     std::string name;  // compared without regard to case
@@ -208,8 +208,6 @@ enum : int {
     kHtCaption = 2,
     kHtSysMenu = 3,
     kHtMenu = 5,
-    kHtHScroll = 6,
-    kHtVScroll = 7,
     kHtMinimize = 8,
     kHtMaximize = 9,
     kHtLeft = 10,

@@ -5,11 +5,14 @@
 //     script_console --code [FILE]   also prints the stored code: its bytes, instructions and text
 //     script_console --missing       lists functions and variables that no room has a handler for
 //
+// A line "stored 20 00 02 ..." runs a block of stored code, given by its bytes.
+//
 // A line is read as an expression; what does not begin like one (if, repeat) is a list of statements. Variables come
 // into being when they are first assigned and stay from line to line.
 #include <cstdio>
 #include <fstream>
 #include <iostream>
+#include <sstream>
 #include <string>
 
 #include "player/script/compiler.h"
@@ -24,10 +27,13 @@ namespace {
 using namespace player;
 
 void PrintInstructions(const Bytes& block) {
-    for (size_t i = 0; i < block.size(); ++i) std::printf("%02X%c", block[i], i + 1 == block.size() ? '\n' : ' ');
+    for (size_t i = 0; i < block.size(); ++i)
+        std::printf("%02X%c", block[i], i + 1 == block.size() ? '\n' : ' ');
     std::optional<CodeLayout> layout = ExprLayout(block);
+    if (!layout) return;
     for (size_t at = layout->codeStart; at < layout->codeEnd; at += 4) {
-        std::printf("%5zu  op %2d  %d\n", (at - layout->codeStart) / 4, LoadU16(&block[at]), LoadU16(&block[at + 2]));
+        std::printf("%5zu  op %2d  %d\n", (at - layout->codeStart) / 4, LoadU16(&block[at]),
+                    LoadU16(&block[at + 2]));
     }
     std::string text = ExprDecompile(PlainHost::kIcon, block);
     std::printf("text   %s\n", text.c_str());
@@ -62,17 +68,28 @@ std::string JoinLines(const std::string& line) {
     return text;
 }
 
+// The bytes of a line "stored 20 00 02 ..."; none for other lines.
+Bytes ReadStored(const std::string& line) {
+    constexpr std::string_view kMark = "stored ";
+    Bytes block;
+    if (!line.starts_with(kMark)) return block;
+    std::istringstream numbers(line.substr(kMark.size()));
+    numbers >> std::hex;
+    for (unsigned number; numbers >> number;) block.push_back(static_cast<uint8_t>(number));
+    return block;
+}
+
 class Console {
-  public:
+ public:
     explicit Console(bool showsCode) : showsCode_(showsCode) {
         SetScriptHost(&host_);
         SetCalculationContext(true);
     }
 
     void Run(const std::string& text) {
-        Bytes block;
+        Bytes block = ReadStored(text);
         SourcePart part;
-        ScriptError error = Compile(text, block, part);
+        ScriptError error = block.empty() ? Compile(text, block, part) : ScriptError::kNone;
         if (error != ScriptError::kNone) return PrintError(error, text, part);
         if (showsCode_) PrintInstructions(block);
         ScriptValue value;
@@ -81,7 +98,7 @@ class Console {
         std::puts(ValueToString(value).c_str());
     }
 
-  private:
+ private:
     ScriptError Compile(const std::string& text, Bytes& block, SourcePart& part) {
         SourceKind kind = IsBlock(text) ? SourceKind::kStatements : SourceKind::kExpression;
         for (;;) {
@@ -94,7 +111,8 @@ class Console {
 
     static bool IsBlock(const std::string& text) {
         std::string_view firstWord = std::string_view(text).substr(0, text.find_first_of(" \r("));
-        return text.find('\r') != std::string::npos || firstWord == "if" || firstWord == "repeat" || firstWord == "exit";
+        return text.find('\r') != std::string::npos || firstWord == "if" || firstWord == "repeat" ||
+               firstWord == "exit";
     }
 
     // Whether an assignment follows the name: ":=", or "=" and "in" after "with".

@@ -6,6 +6,7 @@
 //     show_piece FILE hex N       a record's bytes
 //
 // A damaged file is shown as far as it goes. The status is 0 when everything could be read.
+#include <algorithm>
 #include <cctype>
 #include <cstdio>
 #include <cstdlib>
@@ -184,6 +185,25 @@ void CheckRecords(RecordFile& records) {
     }
 }
 
+ErrorCode OpenBytes(const Bytes& bytes) {
+    RecordStoreOpenParams params;
+    params.slot = kPieceSlot;
+    params.bytes = std::make_unique<MemoryFile>(bytes);
+    return OpenRecordStore(std::move(params));
+}
+
+// Shows what the player refuses: with a new outer header, and zeros for what was cut off.
+ErrorCode OpenDamaged(Bytes bytes) {
+    constexpr uint32_t kLargest = 1 << 30;
+    RecordFileHeader header;
+    ErrorCode error = ReadRecordFileHeader(MemoryFile(bytes), kHeaderOffset, header);
+    if (error != ErrorCode::kOk && error != ErrorCode::kRecordDamaged) return error;
+    if (header.end > kLargest) return error;
+    bytes.resize(std::max<size_t>(bytes.size(), header.end));
+    std::ranges::copy(EncodeOuterHeader(kPieceFile), bytes.begin());
+    return OpenBytes(bytes);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -202,13 +222,10 @@ int main(int count, char** arguments) {
     size_t fileSize = bytes.size();
 
     std::string type(bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(std::min<size_t>(4, fileSize)));
-    RecordStoreOpenParams params;
-    params.slot = kPieceSlot;
-    params.bytes = std::make_unique<MemoryFile>(std::move(bytes));
-    ErrorCode error = OpenRecordStore(std::move(params));
+    ErrorCode error = OpenBytes(bytes);
     if (error != ErrorCode::kOk) {
         PrintProblem(arguments[1], error);
-        return 1;
+        if (OpenDamaged(std::move(bytes)) != ErrorCode::kOk) return 1;
     }
     RecordFile& records = *GetRecordFile(kPieceSlot);
     error = type == "WSTU" ? ErrorCode::kOk : WorldOpen(kPieceSlot);

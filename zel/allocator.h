@@ -16,8 +16,8 @@ struct IZelHostAllocator : IUnknown {
     ~IZelHostAllocator() = default;
 };
 
-// A handle is a small number above 0; 0 stands for "no memory". A handle's entry stays in its place, its block
-// may move when the size changes.
+// A handle is a small number above 0; 0 stands for "no memory". A handle's entry stays in its place, its
+// block may move when the size changes.
 struct ZelHandleEntry {
     void* block;
     int32_t size;

@@ -1,7 +1,7 @@
-// Assets and actors. An asset is media (or a transition) that a plug-in keeps for an icon of the piece: it has
-// properties that scripts read and set, and stores them and its media with the piece. To be seen, an asset
-// makes an actor: a sprite actor draws itself, answers hit tests and takes events; a transition actor leads
-// from one picture to the next.
+// Assets and actors. An asset is media (or a transition) that a plug-in keeps for an icon of the piece: it
+// has properties that scripts read and set, and stores them and its media with the piece. To be seen, an
+// asset makes an actor: a sprite actor draws itself, answers hit tests and takes events; a transition actor
+// leads from one picture to the next.
 #pragma once
 
 #include <array>
@@ -273,8 +273,8 @@ struct TransitionParams {
     int32_t reserved = 0;
 };
 
-// Cue makes the first step. Continue is called until it sets `done`, or the user interrupts; then Finish, which
-// leaves the whole new picture in the destination. After a failed Cue neither is called.
+// Cue makes the first step. Continue is called until it sets `done`, or the user interrupts; then Finish,
+// which leaves the whole new picture in the destination. After a failed Cue neither is called.
 struct IZelMMTransitionActor : IUnknown {
     static constexpr ZelID kId = "AC401E9C-0001-B768-0000-0800072C6326";
     virtual ZelError Notify(int32_t code, void* data) = 0;

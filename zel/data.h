@@ -1,6 +1,7 @@
-// Data objects: media on its way to a reader, whatever it lies in. A data object offers its data in one or more
-// formats, each named by a text ("kZelCfFormat_JPEG") that stands for a number for the length of a run. Readers
-// do not care whether the data is a file or a stream: they ask the data services for a stream over it.
+// Data objects: media on its way to a reader, whatever it lies in. A data object offers its data in one or
+// more formats, each named by a text ("kZelCfFormat_JPEG") that stands for a number for the length of a run.
+// Readers do not care whether the data is a file or a stream: they ask the data services for a stream over
+// it.
 //
 // The data services are one class of the player with an interface for each task.
 #pragma once
@@ -104,8 +105,8 @@ struct IZelDataObjectMaker : IUnknown {
 struct IZelHandleStreamMaker : IUnknown {
     static constexpr ZelID kId = "0D191616-421C-11D0-920F-080007160DC3";
     virtual ZelError Reserved3() = 0;
-    // Streams over one handle share its bytes: what a decompressor writes into the first (flags 0, 0, 1, 0), a
-    // sound stream reads back from the second (1, 1, 0, 0).
+    // Streams over one handle share its bytes: what a decompressor writes into the first (flags 0, 0, 1, 0),
+    // a sound stream reads back from the second (1, 1, 0, 0).
     virtual ZelError StreamOverHandle(int32_t handle, int32_t flag1, int32_t flag2, int32_t flag3,
                                       int32_t flag4, IZelStream** out) = 0;
 

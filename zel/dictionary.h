@@ -28,8 +28,8 @@ struct IZelDict : IUnknown {
     virtual ZelError PutNewDict(const char* key, IZelDict** out) = 0;  // `out` belongs to this dictionary
     // Copies the value; kNoKey, kWrongType, or kWrongSize for a buffer that is too small.
     virtual ZelError Get(ZelDictType type, void* buffer, int32_t size, const char* key) = 0;
-    // Stores a copy in place of what the key had. A kText is given as its characters, a kDict and kObject as the
-    // place of a pointer, from which Get copies without adding a reference.
+    // Stores a copy in place of what the key had. A kText is given as its characters, a kDict and kObject as
+    // the place of a pointer, from which Get copies without adding a reference.
     virtual ZelError Put(ZelDictType type, const void* value, int32_t size, const char* key) = 0;
     virtual ZelError Remove(const char* key) = 0;
     virtual ZelError Count(int32_t* count) = 0;

@@ -1,6 +1,6 @@
-// A file or folder named by its path (drive letter and backslashes, at most 259 characters). Changing the name
-// in the object touches nothing on the disk; the other operations do. QueryInterface for IZelStream gives a
-// stream over the file's bytes, each time a new one.
+// A file or folder named by its path (drive letter and backslashes, at most 259 characters). Changing the
+// name in the object touches nothing on the disk; the other operations do. QueryInterface for IZelStream
+// gives a stream over the file's bytes, each time a new one.
 //
 // Tests answer kOk for yes and kNotFound for no.
 #pragma once

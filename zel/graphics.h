@@ -23,8 +23,8 @@ struct ZelMMColorSpec {
 };
 
 // A picture in memory: this header, the colour table (4 bytes each: blue, green, red, 0) and, there or
-// elsewhere, rows of pixels from bottom to top (from top to bottom when the height is negative), each filled up
-// to a multiple of 4 bytes.
+// elsewhere, rows of pixels from bottom to top (from top to bottom when the height is negative), each filled
+// up to a multiple of 4 bytes.
 struct ZelBitmapHeader {
     int32_t size = 40;
     int32_t width = 0;
@@ -99,8 +99,8 @@ struct IZelMMGCInit : IUnknown {
     ~IZelMMGCInit() = default;
 };
 
-// Masks: contexts of one bit a pixel that say where a picture shows. The first kind leaves out white areas that
-// touch the border, the second kind all white.
+// Masks: contexts of one bit a pixel that say where a picture shows. The first kind leaves out white areas
+// that touch the border, the second kind all white.
 struct IZelHostMask : IUnknown {
     static constexpr ZelID kId = "AE5C6B3A-00A8-ED2F-0000-080007CC18DF";
     virtual ZelError MaskFromGC(IZelMMGC* source, IZelMMGC** out, int32_t flag) = 0;

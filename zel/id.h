@@ -1,6 +1,6 @@
 // The 16-byte names of classes and interfaces. An id is written as the text that documents give it and turned
-// into bytes by the compiler; a wrong letter does not compile. In memory and in files it is four little-endian
-// fields, so that ids may be copied as they are.
+// into bytes by the compiler; a wrong letter does not compile. In memory and in files it is four
+// little-endian fields, so that ids may be copied as they are.
 #pragma once
 
 #include <array>

@@ -4,7 +4,6 @@
 // header. Each interface is a small class of its own that reaches that state with data():
 //
 //     struct CounterData {
-//         explicit CounterData(ZelInstanceHeader&) {}
 //         int32_t value = 0;
 //     };
 //     class CounterPersist final : public ZelInterface<CounterPersist, IZelModletPersist, CounterData> {
@@ -12,13 +11,19 @@
 //         using ZelInterface::ZelInterface;
 //         ZelError GetSaveSize(int32_t* size) override { ... }
 //     };
-//     constexpr ZelClass kClasses[] = {ZelMakeClass<CounterData, CounterPersist, CounterScript>(kCounterId, 1)};
+//     constexpr ZelClass kClasses[] = {
+//         ZelMakeClass<CounterData, CounterPersist, CounterScript>(kCounterId, 1)};
+//
+// Data that uses the host has a constructor from ZelInstanceHeader&. What can go wrong at the start, in the
+// data or in an interface, is done in a member `ZelError Prepare()`, whose failure ends the creation or the
+// query.
 //
 // Every query makes a new interface object. It holds its instance once for itself and once more for each
 // reference to it, so an instance lives as long as any of its interfaces.
 #pragma once
 
 #include <array>
+#include <concepts>
 #include <cstdint>
 #include <new>
 #include <span>
@@ -97,13 +102,28 @@ struct ZelNotYet {
     static constexpr ZelID kId = Interface::kId;
 };
 
+template <typename Part>
+ZelError ZelPrepare(Part& part) {
+    if constexpr (requires {
+                      { part.Prepare() } -> std::same_as<ZelError>;
+                  })
+        return part.Prepare();
+    else
+        return ZelError::kOk;
+}
+
 template <typename Object>
 ZelError ZelBuild(ZelInstanceHeader* instance, void** out) {
     void* const block = instance->allocator->Alloc(sizeof(Object));
     *out = nullptr;
     if (block == nullptr) return ZelError::kNoMemory;
-    *out = static_cast<typename Object::Offered*>(new (block) Object(instance));
-    return ZelError::kOk;
+    Object* const object = new (block) Object(instance);
+    const ZelError error = ZelPrepare(*object);
+    if (error == ZelError::kOk)
+        *out = static_cast<typename Object::Offered*>(object);
+    else
+        object->Release();
+    return error;
 }
 
 template <typename Object>
@@ -120,8 +140,10 @@ inline constexpr std::array<ZelOffer, sizeof...(Objects)> kZelOffers = {ZelMakeO
 template <typename Data>
 ZelError ZelCreateData(ZelInstanceHeader* instance) {
     static_assert(alignof(Data) <= 16);
-    new (instance + 1) Data(*instance);
-    return ZelError::kOk;
+    if constexpr (std::constructible_from<Data, ZelInstanceHeader&>)
+        return ZelPrepare(*new (instance + 1) Data(*instance));
+    else
+        return ZelPrepare(*new (instance + 1) Data());
 }
 
 template <typename Data>

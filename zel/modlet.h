@@ -46,9 +46,9 @@ static_assert(sizeof(ZelInstanceHeader) == 48);
 using ZelCreateProcedure = ZelError (*)(ZelInstanceHeader* instance);
 using ZelDestroyProcedure = void (*)(ZelInstanceHeader* instance);
 
-// One line of a file's class list. Each class has a line with the id of IClassFactory and interface version 1,
-// then one for each of its interfaces; a line with null ids ends the list. Of two files that offer one class,
-// the higher version is used. The host keeps these lines in a file, so their 40 bytes are fixed.
+// One line of a file's class list. Each class has a line with the id of IClassFactory and interface version
+// 1, then one for each of its interfaces; a line with null ids ends the list. Of two files that offer one
+// class, the higher version is used. The host keeps these lines in a file, so their 40 bytes are fixed.
 struct ModletGetClassInfoRec {
     ZelID classId;
     int32_t version = 0;
@@ -62,7 +62,8 @@ using DllGetClassObjectProcedure = ZelError (*)(const ZelID& classId, const ZelI
 // Makes the interface for an instance, which may belong to a class of another file.
 using DllGetInterfaceProcedure = ZelError (*)(ZelInstanceHeader* instance, const ZelID& classId,
                                               const ZelID& interfaceId, void** out);
-// kNoClass when the file does not make instances of the class this way; the host then asks for a class object.
+// kNoClass when the file does not make instances of the class this way; the host then asks for a class
+// object.
 using DllGetClassFormProcedure = ZelError (*)(const ZelID& classId, int32_t* instanceSize,
                                               ZelCreateProcedure* create, ZelDestroyProcedure* destroy);
 using DllCanUnloadNowProcedure = ZelError (*)();  // kInUse while interfaces of the file live

@@ -1,5 +1,5 @@
-// Downloads. The player speaks no network protocol: a class that others provide does the transfer, puts the data
-// into a stream and reports to a sink. Without that class every download fails.
+// Downloads. The player speaks no network protocol: a class that others provide does the transfer, puts the
+// data into a stream and reports to a sink. Without that class every download fails.
 #pragma once
 
 #include <cstdint>

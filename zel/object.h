@@ -11,8 +11,8 @@
 //   - Texts are code page 1252 and end in a zero. All calls come on one thread.
 //   - References in the C++ sense are never null; pointers may be where the operation says so.
 //
-// The destructors are protected: nobody deletes through an interface. They are not virtual, which would take a
-// place in the table.
+// The destructors are protected: nobody deletes through an interface. They are not virtual, which would take
+// a place in the table.
 #pragma once
 
 #include <cstdint>

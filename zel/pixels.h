@@ -48,8 +48,8 @@ enum class ZelRowOrder : int32_t { kTopFirst = 0, kBottomFirst = 1 };
 
 struct IZelReceptorPixels : IZelReceptor {
     static constexpr ZelID kId = "BCC00E6A-B303-11CF-9432-080007160DC3";
-    // The reader offers, best first; the receptor puts its choice into the first place of a list. An error when
-    // nothing suits it.
+    // The reader offers, best first; the receptor puts its choice into the first place of a list. An error
+    // when nothing suits it.
     virtual ZelError InquireFormat(int32_t typeCount, ZelPixelType* types, int32_t sizeCount,
                                    ZelImageSize* sizes, int32_t reserved, int32_t orderCount,
                                    ZelRowOrder* orders) = 0;

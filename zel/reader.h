@@ -1,7 +1,7 @@
-// Readers bring media in. A reader knows one file format; it is given a data object and told to Read, and puts
-// what it decodes into a receptor: an object of the caller's with one of the receptor interfaces (images:
-// pixels.h; sounds: sound.h; viewers: below). The receptor's interface id says which. A writer goes the other
-// way: it takes a reader as its source and offers its own receptor to it.
+// Readers bring media in. A reader knows one file format; it is given a data object and told to Read, and
+// puts what it decodes into a receptor: an object of the caller's with one of the receptor interfaces
+// (images: pixels.h; sounds: sound.h; viewers: below). The receptor's interface id says which. A writer goes
+// the other way: it takes a reader as its source and offers its own receptor to it.
 #pragma once
 
 #include <cstdint>

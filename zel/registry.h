@@ -1,6 +1,6 @@
-// The registry: what the host knows about the files in its MODLETS folder. It is a tree: a file has Modlets (one
-// for each .k16 file), a Modlet has entries. A class writes entries when its Register is called, which happens
-// for new and changed files only: everything else comes from the host's cache file.
+// The registry: what the host knows about the files in its MODLETS folder. It is a tree: a file has Modlets
+// (one for each .k16 file), a Modlet has entries. A class writes entries when its Register is called, which
+// happens for new and changed files only: everything else comes from the host's cache file.
 //
 // An entry is a dictionary about one class and one interface. The player searches entries to find readers,
 // viewers, transitions and scripting objects, without loading the files that offer them.
@@ -39,8 +39,8 @@ struct IZelCache : IUnknown {
     // A new entry, which belongs to the registry: the caller fills it and does not release it.
     virtual ZelError AddEntry(IZelDict* modlet, const ZelID& classId, const ZelID& interfaceId,
                               IZelDict** entry) = 0;
-    // An instance of the entry's class, with the entry's interface unless another is named. The first one makes
-    // the instance once and then answers the same again; the second makes a new one each time.
+    // An instance of the entry's class, with the entry's interface unless another is named. The first one
+    // makes the instance once and then answers the same again; the second makes a new one each time.
     virtual ZelError GetSavedInstance(IZelDict* entry, const ZelID* interfaceId, void** out) = 0;
     virtual ZelError CreateFromEntry(IZelDict* entry, const ZelID* interfaceId, void** out) = 0;
     // The entries of the files that lie in a folder now, subfolders to the given depth included.

@@ -1,8 +1,8 @@
 // Classes that scripts use, and events that plug-ins send to the piece.
 //
-// A scripting class describes its methods in the text "msgTable" of its registry entry: "modlet" and the class's
-// name on the first line, then one method a line, "new" first. The lines are numbered from 0 without comments,
-// and a call names its method by that number:
+// A scripting class describes its methods in the text "msgTable" of its registry entry: "modlet" and the
+// class's name on the first line, then one method a line, "new" first. The lines are numbered from 0 without
+// comments, and a call names its method by that number:
 //
 //     modlet counter
 //     new object me -- make a counter
@@ -35,8 +35,8 @@ struct IZelMMXScript : IUnknown {
     ~IZelMMXScript() = default;
 };
 
-// Offered by classes and assets that send events (IZelPiece, IZelSpriteEvents). Events are declared like methods,
-// one a line, without a "modlet" line.
+// Offered by classes and assets that send events (IZelPiece, IZelSpriteEvents). Events are declared like
+// methods, one a line, without a "modlet" line.
 struct IZelEventSource : IUnknown {
     static constexpr ZelID kId = "161D29AC-438C-11D0-8A0E-080007F78FBF";
     virtual ZelError GetEvents(char* buffer, int32_t size) = 0;      // of a class

@@ -1,5 +1,5 @@
-// What the player does for plug-ins. All these interfaces come from the host callback, by QueryInterface; values
-// and lists are in values.h, memory in allocator.h, masks in graphics.h.
+// What the player does for plug-ins. All these interfaces come from the host callback, by QueryInterface;
+// values and lists are in values.h, memory in allocator.h, masks in graphics.h.
 //
 // Some places were kept for operations that this player does not offer; they answer kNotSupported.
 #pragma once

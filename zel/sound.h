@@ -88,8 +88,8 @@ struct IZelReceptorSoundStream : IZelReceptorSound {
     ~IZelReceptorSoundStream() = default;
 };
 
-// Expands sound chunk by chunk from one stream into another. The parameters are a dictionary: how many bytes a
-// chunk has, the number of channels, and what else the coding needs.
+// Expands sound chunk by chunk from one stream into another. The parameters are a dictionary: how many bytes
+// a chunk has, the number of channels, and what else the coding needs.
 struct IZelSoundDecompress : IUnknown {
     static constexpr ZelID kId = "94729F20-80FF-11D0-80EB-00A0C9086956";
     virtual ZelError BeginInflate(IZelStream* in, IZelStream* out, IZelDict* parameters) = 0;

@@ -38,7 +38,8 @@ struct IZelStreamControl : IUnknown {
     ~IZelStreamControl() = default;
 };
 
-// --- The player's stream classes. Each is made with CreateInstance and set up through its second interface. ---
+// --- The player's stream classes. Each is made with CreateInstance and set up through its second interface.
+// ---
 
 // Over a block of memory, growing or fixed, or over a record of the piece.
 constexpr ZelID kZelHandleStream = "ACAC0D42-0000-1122-0000-00009407D099";

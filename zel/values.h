@@ -1,7 +1,8 @@
-// Values of the scripting language, as they pass between scripts and plug-ins. A value is a type and a word of
-// data; texts, fractions, rectangles, points and lists lie outside and belong to the value. So a value that is
-// no longer needed is given to ValueRelease, and a byte copy becomes a value of its own by ValueDuplicate.
-// Lists are shared: what a plug-in changes in a list that a script handed over, the script sees.
+// Values of the scripting language, as they pass between scripts and plug-ins. A value is a type and a word
+// of data; texts, fractions, rectangles, points and lists lie outside and belong to the value. So a value
+// that is no longer needed is given to ValueRelease, and a byte copy becomes a value of its own by
+// ValueDuplicate. Lists are shared: what a plug-in changes in a list that a script handed over, the script
+// sees.
 //
 // Operations that make a value overwrite what the out argument held without releasing it.
 #pragma once

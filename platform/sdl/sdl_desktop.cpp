@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <deque>
+#include <map>
 
 #include "platform/art.h"
 #include "platform/codepage.h"
@@ -85,7 +86,6 @@ class SdlDesktop : public Desktop {
     void MovePointer(Point screen) override;
     bool IsKeyLocked(int virtualKey) override;
     void SetTitle(std::string_view utf8) override { SDL_SetWindowTitle(window_, std::string(utf8).c_str()); }
-    void SetMaximized(bool maximized) override;
     std::optional<std::string> ClipboardText() override;
     void SetClipboardText(std::string_view utf8) override { SDL_SetClipboardText(std::string(utf8).c_str()); }
     void Beep() override;
@@ -94,6 +94,7 @@ class SdlDesktop : public Desktop {
     bool LayOut();
     SDL_Rect Draw(const Rect& area);
     void DrawAll();
+    void SetMaximized(bool maximized);
     void Translate(const SDL_Event& event);
     void EndKey();
     bool IsThirdCharacter(const InputEvent& key) const;
@@ -116,6 +117,8 @@ class SdlDesktop : public Desktop {
     std::deque<InputEvent> events_;
     bool keyWaitsForText_ = false;  // the last event is a key whose text may still follow
     int keyModifiers_ = 0;          // held with it
+    // By place on the keyboard. A key goes up as what it went down, whatever Ctrl and Num Lock say by then.
+    std::map<SDL_Scancode, int> heldKeys_;
     std::unique_ptr<WaveOut> beep_;
 };
 
@@ -360,9 +363,11 @@ void SdlDesktop::TranslateButton(const SDL_MouseButtonEvent& button) {
 }
 
 void SdlDesktop::TranslateKey(const SDL_KeyboardEvent& key) {
-    int virtualKey = VirtualKeyOf(key.keysym);
-    if (virtualKey == 0) return;
     bool down = key.type == SDL_KEYDOWN;
+    int& held = heldKeys_[key.keysym.scancode];
+    int virtualKey = held != 0 ? held : VirtualKeyOf(key.keysym);
+    held = down ? virtualKey : 0;
+    if (virtualKey == 0) return;
     Add(down ? InputEvent::kKeyDown : InputEvent::kKeyUp);
     events_.back().virtualKey = virtualKey;
     events_.back().repeat = key.repeat != 0;

@@ -41,7 +41,7 @@ inline void StoreU32(uint8_t* at, uint32_t value) {
 }
 
 class ByteReader {
-  public:
+ public:
     explicit ByteReader(std::span<const uint8_t> bytes, ByteOrder order = ByteOrder::kLittle)
         : bytes_(bytes), order_(order) {}
 
@@ -93,7 +93,7 @@ class ByteReader {
         position_ = bytes_.size();
     }
 
-  private:
+ private:
     template <class Integer>
     Integer Take() {
         if (left() < sizeof(Integer)) {
@@ -113,7 +113,7 @@ class ByteReader {
 };
 
 class ByteWriter {
-  public:
+ public:
     explicit ByteWriter(ByteOrder order = ByteOrder::kLittle) : order_(order) {}
 
     void U8(uint8_t value) { bytes_.push_back(value); }
@@ -139,7 +139,7 @@ class ByteWriter {
     const Bytes& bytes() const { return bytes_; }
     Bytes Take() { return std::move(bytes_); }
 
-  private:
+ private:
     template <class Integer>
     void Put(Integer value) {
         bytes_.resize(bytes_.size() + sizeof(Integer));

@@ -188,7 +188,7 @@ class DmList {
 std::vector<std::span<const uint8_t>> ReadDmList(std::span<const uint8_t> stored);
 
 // Records begin with a size word and their 32-bit id; the size word is written here. Nothing when a record is
-// longer than a segment holds (65532 bytes).
+// shorter than these or longer than 32766 bytes: its size would read as a gap.
 std::optional<std::vector<uint8_t>> WriteDmList(std::span<const std::vector<uint8_t>> records);
 
 }  // namespace player

@@ -8,7 +8,7 @@
 
 namespace player {
 
-enum class [[nodiscard]] ErrorCode : uint16_t {
+enum class [[nodiscard]] ErrorCode : uint16_t{
     kOk = 0,
     kNoSuchFile = 2,
     kNoSuchPath = 3,
@@ -26,7 +26,7 @@ enum class [[nodiscard]] ErrorCode : uint16_t {
     kDiskNotReady = 501,
 
     kRecordDamaged = 5000,
-    kWrongSize = 5001,     // a block of another size than expected
+    kWrongSize = 5001,  // a block of another size than expected
     kFileTooOld = 5001,
     kRecordMissing = 5002,
     kTooManyRecords = 5003,

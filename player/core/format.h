@@ -6,10 +6,9 @@
 //         s       text                               p    far pointer, XXXX:XXXX
 //         v       plug-in value                      %%   a percent sign
 //
-// Without "l" a number is cut to 16 bits. Capitals mean the same (but "P" is a text). A format that begins
-// with
-// "%$" names its arguments: "%2$ld" is the second one; there, numbers keep 32 bits. Other conversions print
-// as they stand and take no argument. A minus sign is not counted in the width.
+// Without "l" a number is cut to 16 bits. Capitals mean the same (but "P" is a text). A format that begins with
+// "%$" names its arguments: "%2$ld" is the second one; there, numbers keep 32 bits. Other conversions print as
+// they stand and take no argument. A minus sign is not counted in the width.
 #pragma once
 
 #include <concepts>

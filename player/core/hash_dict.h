@@ -2,9 +2,8 @@
 // caller works out and a match(stored key) that confirms it, so a dictionary can hold offsets of names and be
 // asked by name. Dictionaries are kept in records files as their image:
 //
-//     u32 0x53594D31 ("1MYS"), u32 next free entry, u32 entries, u32 buckets (a prime), u32 keys, u32 key
-//     size { u16 flags (1 used, 2 has a next one), u32 next entry, u32 key number, u32 id map, key } for each
-//     entry
+//     u32 0x53594D31 ("1MYS"), u32 next free entry, u32 entries, u32 buckets (a prime), u32 keys, u32 key size
+//     for each entry: u16 flags (1 used, 2 has a next one), u32 next entry, u32 key number, u32 id map, key
 //
 // The first entries are the heads of the buckets' chains; further ones are taken in order. The id map of
 // entry n - 1 tells which entry holds the key with id n.

@@ -27,12 +27,12 @@ constexpr size_t kLongestKind = 20;
 std::function<OpenFileNames()> openFileNames;
 
 class Guard {
-  public:
+ public:
     explicit Guard(bool& flag) : flag_(flag), outer_(std::exchange(flag, true)) {}
     ~Guard() { flag_ = outer_; }
     bool nested() const { return outer_; }
 
-  private:
+ private:
     bool& flag_;
     bool outer_;
 };

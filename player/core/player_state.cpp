@@ -15,6 +15,8 @@ void PlayerSetQuitting() { isQuitting = true; }
 
 bool PlayerIsQuitting() { return isQuitting; }
 
-bool RequestPlayerClose() { return platform::PostMessage(platform::GetMainWindow(), platform::kWmClose, 0, 0); }
+bool RequestPlayerClose() {
+    return platform::PostMessage(platform::GetMainWindow(), platform::kWmClose, 0, 0);
+}
 
 }  // namespace player

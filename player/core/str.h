@@ -75,8 +75,8 @@ std::string StrCrToCrLf(std::string_view text, size_t size = std::string::npos);
 
 // --- Comparing: below 0, 0 or above 0 ---
 
-int StrCompareLocale(std::string_view a,
-                     std::string_view b);  // bytes; word order from the first one above 127
+// By bytes, and by word order from the first byte above 127 on.
+int StrCompareLocale(std::string_view a, std::string_view b);
 int StrCompareNoCase(std::string_view a, std::string_view b);           // the same without case
 int StrCompareNoCaseAscii(std::string_view a, std::string_view b);      // only A to Z are folded
 int StrNCompare(std::string_view a, std::string_view b, size_t count);  // as signed characters

@@ -46,8 +46,8 @@ bool TimerProgress(const TimerRecord& timer, uint32_t period, int32_t scale, uin
 class Stopwatch {
  public:
     void Start();
-    uint64_t
-    Read();  // milliseconds since the start; goes on past the wrap of the clock when read now and then
+    // Milliseconds since the start. When read now and then, it goes on past the wrap of the clock.
+    uint64_t Read();
 
  private:
     uint32_t lastTick_ = 0;

@@ -39,7 +39,7 @@ unsigned IconRunStateAdd(NodeId icon, IconField field, int by);  // within the f
 struct BranchData {
     NodeId icon = 0;
     NodeId value = 0;       // the path, response or page selected last
-    uint16_t count = 0;     // paths taken, tries
+    uint32_t count = 0;     // paths taken, tries; saved in 16 bits
     uint16_t children = 0;  // when the record was made
     bool childIsCalled = false;
     bool forceCaps = false;

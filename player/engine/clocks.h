@@ -17,17 +17,12 @@ enum class ClockOwner {
 uint32_t ClockTicks(double seconds);  // milliseconds; 0 for what is not positive
 void ClockStart(NodeId icon, uint32_t duration, bool shown, ClockOwner owner);
 void ClockErase(NodeId icon);
-void ClockRestartWith(NodeId icon, uint32_t duration);
 void ClockSuspend(NodeId icon);  // sync points, while their movie jumps
 void ClockUnsuspend(NodeId icon);
-void ClockPauseOwn(NodeId icon);  // responses
-void ClockResumeOwn(NodeId icon);
-void HoldChildClocks(NodeId interaction);
 uint32_t ClockTimeLeft(NodeId icon);  // the least of the icon's and its children's; 0 when there is none
 
 // --- The piece's time-out ---
 void SetTimeOutGoTo(NodeId icon);
-NodeId GetTimeOutGoTo();
 void SetTimeOutLimit(double seconds);
 double GetTimeOutLimit();
 double GetTimeOutRemaining();

@@ -20,6 +20,9 @@ void MarkEntryPaneErase(NodeId framework);
 void EraseContainerLevel(NodeId container, int level);  // levels up to this one
 void ClearContainerErase(NodeId container);
 
+// The icon, or the one around it, that hangs on the container; 0 when the icon lies elsewhere.
+NodeId ChildOnPath(NodeId container, NodeId icon);
+
 // The first icon with branches, from the current one upwards and on through the calls; 0 at the root.
 NodeId CurrentContainer();
 

@@ -61,7 +61,8 @@ EngineState KernelState();
 bool KernelIsBusy();        // steps are due
 bool KernelCanInterrupt();  // keys and plug-in events may act now
 bool KernelIsEnded();
-bool KernelIsPaused();  // by the run state, as while records are saved; not by a script
+bool KernelIsPaused();         // by the run state, as while records are saved; not by a script
+void KernelStopUntilClosed();  // the piece has ended: no step may change what is still to be saved
 
 // What an icon waited for is over. Also finds an icon that was left by a call while it waited.
 bool KernelEndWait(NodeId icon);
@@ -119,11 +120,10 @@ struct NavigationContext {
     uint16_t navigating = 0;
 };
 NavigationContext& KernelNavigation();
-NodeId GetNavFrom();
-NodeId GetNavTo();
-uint16_t GetNavigating();
 
-// --- The key that ends a decision's repeats ---
+// --- For decisions ---
+NodeId& KernelExpiredDecision();  // its time is over: it is entered once more, only to be left
+// The key that ends a decision's repeats.
 void ArmRepeatKey(bool armed);
 bool TakeRepeatKey();  // offers it a key; true when it was used up
 bool RepeatKeyTaken();

@@ -39,11 +39,11 @@ struct Stage {
     // Gives every object the sequence number that the function makes of its old one.
     void (*renumberObjects)(const std::function<unsigned(unsigned)>& renumber) = [](const auto&) {};
     bool (*hasSequenceBetween)(unsigned first, unsigned end) = [](unsigned, unsigned) { return false; };
-    void (*redisplay)(NodeId icon) = [](NodeId) {};
+    void (*redisplay)(NodeId icon, bool untilErased) = [](NodeId, bool) {};
     void (*setLayer)(NodeId icon, int layer) = [](NodeId, int) {};
 
     // --- Buttons ---
-    void (*showContinueButton)(NodeId icon) = [](NodeId) {};
+    bool (*showContinueButton)(NodeId icon) = [](NodeId) { return false; };  // false: there are no buttons
     void (*enableContinueButton)(NodeId icon, bool enable) = [](NodeId, bool) {};
     void (*updateButtons)() = [] {};
 
@@ -54,15 +54,12 @@ struct Stage {
     NodeId (*openVideo)() = [] { return NodeId{0}; };
     void (*closeVideo)() = [] {};
 
-    // --- Keys ---
-    bool (*deliverKey)() = [] { return false; };  // gives the next waiting key to whoever takes it
-    bool (*keyIsWaiting)() = [] { return false; };
-
     // --- Interactions ---
     bool (*keepsInteraction)(NodeId interaction) = [](NodeId) { return false; };  // one of its responses does
     void (*forgetJudging)(NodeId interaction) = [](NodeId) {};
     void (*disarmResponsesUnder)(NodeId icon) = [](NodeId) {};
     void (*clockReachedResponse)(NodeId response) = [](NodeId) {};
+    void (*activateResponse)(NodeId response, bool active) = [](NodeId, bool) {};  // its condition changed
     void (*showResponse)(NodeId response, bool show) = [](NodeId, bool) {};
     // A response that matched because the pointer is over it: its display stays until the pointer leaves.
     bool (*keepsDisplayByPointer)(NodeId response) = [](NodeId) { return false; };
@@ -70,11 +67,13 @@ struct Stage {
     // --- Pages of frameworks ---
     void (*notePageShown)(NodeId page, uint16_t jumpFlags) = [](NodeId, uint16_t) {};
 
+    // --- Window messages ---
+    // For scripts that wait: handles what is there; false when the player is to close.
+    bool (*pumpMessages)() = [] { return true; };
+
     // --- Plug-ins and the course's records ---
     void (*deliverPluginEvents)() = [] {};
     bool (*deliverOnePluginEvent)() = [] { return false; };
-    uint32_t (*timeToPluginTimer)() = [] { return UINT32_MAX; };
-    void (*notifyPluginsOfIdle)() = [] {};
     void (*finishTracking)() = [] {};
 };
 extern Stage stage;

@@ -13,6 +13,9 @@ namespace player {
 
 using TaskId = uint32_t;  // 0: none
 
+// A task is due this much before its interval is over: the clock once ticked every 55 milliseconds.
+constexpr uint32_t kTaskLead = 56;
+
 enum TaskClass : uint16_t { kMediaTasks = 1, kEngineTasks = 4, kAllTasks = 0x7FFF };
 
 enum class TaskAnswer { kKeep = 0, kRemove = 1, kStop = 2 };  // kStop: no further task in this pass

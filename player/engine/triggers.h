@@ -72,6 +72,13 @@ bool AttachIconTrigger(TriggerKind kind, NodeId owner, uint16_t property, uint16
 void RescanTriggers(TriggerKind kind, NodeId owner);       // drops the owner's triggers of that kind
 void RescanTriggersWith(uint16_t property, NodeId owner);  // and those of that property
 
+// --- One trigger, for whoever attached it; nothing happens when it isn't there ---
+void EnableTrigger(NodeId owner, uint16_t property, bool enable);
+void MarkTriggerPending(NodeId owner, uint16_t property);
+// What the next value is compared with.
+ScriptValue GetTriggerValue(NodeId owner, uint16_t property);
+void SetTriggerValue(NodeId owner, uint16_t property, const ScriptValue& value);
+
 void StartTriggers();  // start-up: hands in the triggers' part of the run state
 
 }  // namespace player

@@ -31,17 +31,6 @@ struct DeadBlock final : DeadObject<45> {};
 
 }  // namespace
 
-ZelError HostAllocator::QueryInterface(const ZelID&, void** out) {
-    *out = nullptr;
-    return ZelError::kNoInterface;
-}
-
-uint32_t HostAllocator::Release() {
-    const uint32_t left = --references_;
-    if (left == 0) delete this;
-    return left;
-}
-
 void* HostAllocator::Alloc(int32_t size) {
     if (size < 0 || size > std::numeric_limits<int32_t>::max() - kStep) return nullptr;
     const int32_t rounded = std::max(size + kStep - 1, kStep) / kStep * kStep;

@@ -1,9 +1,10 @@
-// The host allocator, from which all objects of plug-ins and of the player come. Objects are small, live briefly
-// and are made by the thousand (a graphics context for each sprite that draws itself), so small blocks are kept
-// on lists by size and used again; larger ones come from the system.
+// The host allocator, from which all objects of plug-ins and of the player come. Objects are small, live
+// briefly and are made by the thousand (a graphics context for each sprite that draws itself), so small
+// blocks are kept on lists by size and used again; larger ones come from the system.
 //
-// A freed small block keeps its contents until it is used again. A destroyed object leaves a table of operations
-// there that answer kDeadObject, so a plug-in that calls once too often gets an error and does no harm.
+// A freed small block keeps its contents until it is used again. A destroyed object leaves a table of
+// operations there that answer kDeadObject, so a plug-in that calls once too often gets an error and does no
+// harm.
 #pragma once
 
 #include <array>
@@ -11,16 +12,13 @@
 #include <memory>
 #include <vector>
 
+#include "player/host/plain_object.h"
 #include "zel/allocator.h"
 
 namespace player {
 
-class HostAllocator final : public IZelHostAllocator {
+class HostAllocator final : public PlainObject<IZelHostAllocator> {
  public:
-    ZelError QueryInterface(const ZelID& id, void** out) override;
-    uint32_t AddRef() override { return ++references_; }
-    uint32_t Release() override;  // the last one gives all small blocks back
-
     void* Alloc(int32_t size) override;
     void Free(void* block) override;
 
@@ -36,14 +34,12 @@ class HostAllocator final : public IZelHostAllocator {
     static constexpr int32_t kLargestSmall = 2048;
     static constexpr size_t kChunk = 65536;
 
-    ~HostAllocator() = default;
     Header* NewSmall(int32_t size);
 
     std::array<Header*, kLargestSmall / kStep + 1> free_ = {};
     std::vector<std::unique_ptr<std::byte[]>> chunks_;
     size_t chunkLeft_ = 0;
     int32_t blocksInUse_ = 0;
-    uint32_t references_ = 1;
 };
 
 }  // namespace player

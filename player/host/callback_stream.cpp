@@ -13,8 +13,6 @@ namespace player {
 namespace {
 
 struct RecordsData {
-    explicit RecordsData(ZelInstanceHeader&) {}
-
     // The record that holds a position below the length, counted from 0.
     size_t RecordAt(int32_t at) const {
         return static_cast<size_t>(std::ranges::upper_bound(ends, at) - ends.begin());

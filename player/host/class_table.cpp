@@ -6,8 +6,7 @@ const ClassTable::Row* ClassTable::FindRow(const ZelID& classId, const ZelID& in
     int32_t row = heads_[BucketOf(classId, interfaceId)];
     while (row != kNone) {
         const Row& candidate = rows_[static_cast<size_t>(row)];
-        if (candidate.record->interfaceId == interfaceId && candidate.record->classId == classId)
-            return &candidate;
+        if (candidate.interfaceId == interfaceId && candidate.classId == classId) return &candidate;
         row = candidate.next;
     }
     return nullptr;
@@ -19,7 +18,8 @@ ClassTable::Provider ClassTable::Find(const ZelID& classId, const ZelID& interfa
     return row == nullptr ? Provider{} : Provider{row->library, &row->record->classId};
 }
 
-// Looks at the other versions of the record's class: removes the older ones, and answers true for a newer one.
+// Looks at the other versions of the record's class: removes the older ones, and answers true for a newer
+// one.
 bool ClassTable::YieldsToOthers(const ModletGetClassInfoRec& record) {
     if (record.version == 0) return false;
     const bool isFactory = record.interfaceId == IClassFactory::kId;
@@ -60,7 +60,7 @@ void ClassTable::Add(const ModletGetClassInfoRec& record, ModletLibrary* library
         return;
     }
     int32_t& head = heads_[BucketOf(record.classId, record.interfaceId)];
-    rows_.push_back({head, &record, library});
+    rows_.push_back({record.classId, record.interfaceId, head, &record, library});
     head = static_cast<int32_t>(rows_.size()) - 1;
 }
 

@@ -1,5 +1,5 @@
-// Which plug-in file provides which interface of which class. Built once from the class lists of all files; every
-// creation and every query goes through Find.
+// Which plug-in file provides which interface of which class. Built once from the class lists of all files;
+// every creation and every query goes through Find.
 #pragma once
 
 #include <array>
@@ -20,14 +20,15 @@ class ClassTable {
             nullptr;  // in the file's class list; kZelAnyClassID when it serves all classes
     };
 
-    // Of two files with the same class the one with the higher version keeps all of it. At equal versions the one
-    // that is added later is used, and hasDuplicates tells.
+    // Of two files with the same class the one with the higher version keeps all of it. At equal versions the
+    // one that is added later is used, and hasDuplicates tells.
     void Add(const ModletGetClassInfoRec& record, ModletLibrary* library);
     bool hasDuplicates() const { return hasDuplicates_; }
 
     Provider Find(const ZelID& classId, const ZelID& interfaceId) const;
 
-    // Calls back with each record and its library, until an answer of false. The table may not change meanwhile.
+    // Calls back with each record and its library, until an answer of false. The table may not change
+    // meanwhile.
     template <typename Callback>
     void ForEach(Callback callback) const {
         for (const int32_t first : heads_)
@@ -41,6 +42,7 @@ class ClassTable {
     static constexpr int32_t kNone = -1;
     static constexpr uint32_t kBuckets = 1021;
     struct Row {
+        ZelID classId, interfaceId;  // here too, since they are compared all the time
         int32_t next = kNone;
         const ModletGetClassInfoRec* record = nullptr;
         ModletLibrary* library = nullptr;

@@ -25,22 +25,10 @@ int32_t StoredSize(const Dictionary::Entry& entry) {
 int32_t ZelDictTypeSize(ZelDictType type) { return IsType(type) ? kSizes[static_cast<size_t>(type)] : 0; }
 
 ZelError Dictionary::QueryInterface(const ZelID& id, void** out) {
-    *out = nullptr;
-    if (id == IUnknown::kId || id == IZelDict::kId) {
-        *out = static_cast<IZelDict*>(this);
-    } else if (id == kOwnId) {
-        *out = this;
-    } else {
-        return ZelError::kNoInterface;
-    }
+    if (id != kOwnId) return PlainObject::QueryInterface(id, out);
     AddRef();
+    *out = this;
     return ZelError::kOk;
-}
-
-uint32_t Dictionary::Release() {
-    const uint32_t left = --references_;
-    if (left == 0) delete this;
-    return left;
 }
 
 ZelError Dictionary::Reserve(int32_t count) {

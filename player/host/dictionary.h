@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "player/host/plain_object.h"
 #include "player/host/string_pool.h"
 #include "zel/dictionary.h"
 
@@ -14,7 +15,7 @@ constexpr int32_t kZelDictTypeCount = 12;
 // What a value of the type takes in a dictionary and in the cache file; 0: it says so itself.
 int32_t ZelDictTypeSize(ZelDictType type);
 
-class Dictionary : public IZelDict {
+class Dictionary : public PlainObject<IZelDict> {
  public:
     // Answered with the Dictionary itself: how the host knows its own among values that are dictionaries.
     static constexpr ZelID kOwnId = "5D0B8E45-7A33-4C5E-9F16-2B6E1D90A7C1";
@@ -22,8 +23,6 @@ class Dictionary : public IZelDict {
     explicit Dictionary(ZelStringPool& keys) : keys_(keys) {}
 
     ZelError QueryInterface(const ZelID& id, void** out) override;
-    uint32_t AddRef() override { return ++references_; }
-    uint32_t Release() override;
     ZelError Reserve(int32_t count) override;
     ZelError PutNewDict(const char* key, IZelDict** out) override;
     ZelError Get(ZelDictType type, void* buffer, int32_t size, const char* key) override;
@@ -56,9 +55,6 @@ class Dictionary : public IZelDict {
     void Clear() { entries_.clear(); }
     ZelStringPool& keys() const { return keys_; }
 
- protected:
-    virtual ~Dictionary() = default;
-
  private:
     std::vector<Entry>::iterator PlaceOf(const ZelStringPool::Text* key);
     const Entry* Find(const ZelStringPool::Text* key) const;
@@ -66,7 +62,6 @@ class Dictionary : public IZelDict {
 
     ZelStringPool& keys_;
     std::vector<Entry> entries_;
-    uint32_t references_ = 1;
 };
 
 }  // namespace player

@@ -14,8 +14,8 @@ struct ScannedFile {
     ZelFileDate date;
 };
 
-// In the order of their names, each subfolder at its place; hidden files are left out. `depth` is the number of
-// levels below the folder. A path without a backslash at its end is one file.
+// In the order of their names, each subfolder at its place; hidden files are left out. `depth` is the number
+// of levels below the folder. A path without a backslash at its end is one file.
 std::vector<ScannedFile> ZelScanFolder(std::string_view folder, int depth);
 
 // The packed form that old file systems and archives keep, by the local wall clock.

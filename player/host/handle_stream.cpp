@@ -1,5 +1,5 @@
-// The stream class over a block of memory or a record of the piece: how the player hands stored data to plug-ins,
-// takes what they want to store, and collects downloads.
+// The stream class over a block of memory or a record of the piece: how the player hands stored data to
+// plug-ins, takes what they want to store, and collects downloads.
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -14,7 +14,7 @@ namespace player {
 namespace {
 
 struct StreamData {
-    explicit StreamData(ZelInstanceHeader&) {}
+    StreamData() = default;
     StreamData(const StreamData&) = delete;
     StreamData& operator=(const StreamData&) = delete;
     ~StreamData() {

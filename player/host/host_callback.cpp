@@ -8,12 +8,7 @@
 namespace player {
 
 ZelError HostCallback::QueryInterface(const ZelID& id, void** out) {
-    *out = nullptr;
-    if (id == IUnknown::kId || id == IZelHostCallback::kId) {
-        AddRef();
-        *out = static_cast<IZelHostCallback*>(this);
-        return ZelError::kOk;
-    }
+    if (PlainObject::QueryInterface(id, out) == ZelError::kOk) return ZelError::kOk;
     if (!player_) return ZelError::kNoInterface;
     const ZelError error = player_->QueryInterface(id, out);
     if (error == ZelError::kOk) return error;
@@ -22,12 +17,6 @@ ZelError HostCallback::QueryInterface(const ZelID& id, void** out) {
     session_->allocator().AddRef();
     *out = static_cast<IZelHostAllocator*>(&session_->allocator());
     return ZelError::kOk;
-}
-
-uint32_t HostCallback::Release() {
-    const uint32_t left = --references_;
-    if (left == 0) delete this;
-    return left;
 }
 
 void HostCallback::LeaveSession() {

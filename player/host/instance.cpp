@@ -11,9 +11,9 @@
 namespace player {
 namespace {
 
-// The front of an instance's block; the class's data lies behind it. It holds what its header names. The library is
-// locked while code of the class makes or destroys the instance. During both the count is 1, so that references that come
-// and go in there do not end the instance a second time.
+// The front of an instance's block; the class's data lies behind it. It holds what its header names. The
+// library is locked while code of the class makes or destroys the instance. During both the count is 1, so
+// that references that come and go in there do not end the instance a second time.
 class Instance final : public ZelInstanceHeader {
  public:
     Instance(ModletLibrary& creator, const ZelID& id) {

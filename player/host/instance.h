@@ -1,5 +1,5 @@
-// Making instances of classes, the player's and those of plug-in files. What a creation hands out is an interface;
-// the instance itself lives as long as any interface of it.
+// Making instances of classes, the player's and those of plug-in files. What a creation hands out is an
+// interface; the instance itself lives as long as any interface of it.
 #pragma once
 
 #include "zel/modlet.h"
@@ -9,8 +9,8 @@ namespace player {
 class ModletLibrary;
 class ZelSession;
 
-// Of a registered class: kNoClass when nobody offers it, kWrongState before all plug-in files are known. A failure
-// leaves nothing behind.
+// Of a registered class: kNoClass when nobody offers it, kWrongState before all plug-in files are known. A
+// failure leaves nothing behind.
 ZelError ZelCreateInstance(ZelSession& session, const ZelID& classId, const ZelID& interfaceId, void** out);
 
 // From a given file. The class id must live as long as the instance.

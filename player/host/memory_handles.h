@@ -1,5 +1,5 @@
-// The memory handles that plug-ins get: small numbers from 1 on. A freed number comes back after all other free
-// ones. Entries never move, since plug-ins keep pointers to them.
+// The memory handles that plug-ins get: small numbers from 1 on. A freed number comes back after all other
+// free ones. Entries never move, since plug-ins keep pointers to them.
 #pragma once
 
 #include <cstdint>

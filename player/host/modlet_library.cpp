@@ -20,17 +20,6 @@ bool BindOne(const platform::Module& module, const char* name, Procedure& proced
 
 }  // namespace
 
-ZelError ModletLibrary::QueryInterface(const ZelID&, void** out) {
-    *out = nullptr;
-    return ZelError::kNoInterface;
-}
-
-uint32_t ModletLibrary::Release() {
-    const uint32_t left = --references_;
-    if (left == 0) delete this;
-    return left;
-}
-
 ZelError ModletLibrary::Bind() {
     if (isLoaded()) return ZelError::kOk;
     int error = 0;

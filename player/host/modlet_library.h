@@ -1,6 +1,6 @@
-// One plug-in file, or the player itself, which offers classes of its own through the same five functions. The
-// file is loaded when something first needs its code; as long as its class list comes from the cache file and
-// nobody makes an instance, that is never. Once loaded it stays, since objects of it may live anywhere.
+// One plug-in file, or the player itself, which offers classes of its own through the same five functions.
+// The file is loaded when something first needs its code; as long as its class list comes from the cache file
+// and nobody makes an instance, that is never. Once loaded it stays, since objects of it may live anywhere.
 #pragma once
 
 #include <cstdint>
@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/modules.h"
+#include "player/host/plain_object.h"
 #include "zel/modlet.h"
 
 namespace player {
@@ -24,15 +25,11 @@ struct EntryPoints {
     DllGetClassInfoProcedure getClassInfo = nullptr;
 };
 
-class ModletLibrary final : public IUnknown {
+class ModletLibrary final : public PlainObject<IUnknown> {
  public:
     ModletLibrary(ZelSession& session, std::string path) : session_(&session), path_(std::move(path)) {}
     ModletLibrary(ZelSession& session, const EntryPoints& builtIn)
         : session_(&session), entryPoints_(builtIn) {}
-
-    ZelError QueryInterface(const ZelID& id, void** out) override;
-    uint32_t AddRef() override { return ++references_; }
-    uint32_t Release() override;
 
     // These load the file when they must. Its failures are their results.
     ZelError GetClassForm(const ZelID& classId, int32_t* size, ZelCreateProcedure* create,
@@ -41,9 +38,9 @@ class ModletLibrary final : public IUnknown {
     ZelError GetInterface(ZelInstanceHeader* instance, const ZelID& classId, const ZelID& interfaceId,
                           void** out);
 
-    // The file's class list without its end; empty when it can't be had. It comes from the Modlet's dictionary
-    // when a cache file had it there, else from the file. It never changes afterwards: instances and the class
-    // table point into it.
+    // The file's class list without its end; empty when it can't be had. It comes from the Modlet's
+    // dictionary when a cache file had it there, else from the file. It never changes afterwards: instances
+    // and the class table point into it.
     std::span<const ModletGetClassInfoRec> GetClassInfo();
     void CacheClassInfo();  // puts it into the dictionary, for the cache file
 
@@ -62,7 +59,6 @@ class ModletLibrary final : public IUnknown {
     void setModlet(Dictionary* modlet) { modlet_ = modlet; }
 
  private:
-    ~ModletLibrary() = default;
     bool isBuiltIn() const { return path_.empty(); }
     ZelError Bind();
     bool TakeCachedClassInfo();
@@ -77,7 +73,6 @@ class ModletLibrary final : public IUnknown {
     int32_t loadOptions_ = 0;
     Dictionary* modlet_ = nullptr;
     std::vector<ModletGetClassInfoRec> classInfo_;
-    uint32_t references_ = 1;
 };
 
 }  // namespace player

@@ -1,6 +1,6 @@
-// What plug-ins are told as it happens: the palette has changed, the animation has moved, time has passed. They
-// register through IZelHostNotify (zel/services.h); the rooms above broadcast. With no client of a type, which is
-// the usual case, a broadcast costs next to nothing.
+// What plug-ins are told as it happens: the palette has changed, the animation has moved, time has passed.
+// They register through IZelHostNotify (zel/services.h); the rooms above broadcast. With no client of a type,
+// which is the usual case, a broadcast costs next to nothing.
 #pragma once
 
 #include <cstdint>
@@ -17,8 +17,8 @@ ZelError ZelUnregisterNotifyClient(IZelNotifyClient* client, const ZelID* type, 
 ZelError ZelBroadcastNotification(const ZelID& type);
 void ZelSendNotification(const ZelID& type, const int32_t* parameter);
 
-// Milliseconds until the next client of the timer is due, for the loop that sleeps; 0xFFFFFFFF when there is none.
-// `early`: 2 ms less, so that the loop is awake in time.
+// Milliseconds until the next client of the timer is due, for the loop that sleeps; 0xFFFFFFFF when there is
+// none. `early`: 2 ms less, so that the loop is awake in time.
 uint32_t ZelTimerNotifyDelay(bool early);
 
 void ZelNotifyReleaseAll();  // at the end, while plug-ins still work

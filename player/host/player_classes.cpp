@@ -10,16 +10,14 @@ namespace player {
 namespace {
 
 // Classes that come with later rooms: listed, without an interface to offer.
-struct NothingYet {
-    explicit NothingYet(ZelInstanceHeader&) {}
-};
+struct NothingYet {};
 
 template <typename... Interfaces>
 ZelClass Later(const ZelID& id) {
     return ZelMakeClass<NothingYet, ZelNotYet<Interfaces>...>(id, 1);
 }
 
-std::span<const ZelClass> Classes() {
+std::span<const ZelClass> PlayerClasses() {
     static const ZelClass classes[] = {
         PlayerServicesClass(),
         Later<IZelMMAssetCallbackOld, IZelMMAssetCallback, IZelAssetCallbackInit, IZelAssetIcon,
@@ -36,27 +34,14 @@ std::span<const ZelClass> Classes() {
     return classes;
 }
 
+std::span<const ZelClass> DataClasses() {
+    static const ZelClass classes[] = {DataServicesClass(), FileObjectClass()};
+    return classes;
+}
+
 }  // namespace
 
-const EntryPoints& PlayerEntryPoints() {
-    static constexpr EntryPoints kEntryPoints = {
-        .getClassObject = [](const ZelID&, const ZelID&, void**) { return ZelError::kNoClass; },
-        .getInterface =
-            [](ZelInstanceHeader* instance, const ZelID& classId, const ZelID& interfaceId, void** out) {
-                return ZelGetInterface(Classes(), instance, classId, interfaceId, out);
-            },
-        .getClassForm =
-            [](const ZelID& classId, int32_t* size, ZelCreateProcedure* create,
-               ZelDestroyProcedure* destroy) {
-                return ZelGetClassForm(Classes(), classId, size, create, destroy);
-            },
-        .canUnloadNow = ZelCanUnloadNow,
-        .getClassInfo =
-            [](IZelHostAllocator* allocator, ModletGetClassInfoRec** list) {
-                return ZelGetClassInfo(Classes(), allocator, list);
-            },
-    };
-    return kEntryPoints;
-}
+const EntryPoints& PlayerEntryPoints() { return kBuiltInEntryPoints<PlayerClasses>; }
+const EntryPoints& DataEntryPoints() { return kBuiltInEntryPoints<DataClasses>; }
 
 }  // namespace player

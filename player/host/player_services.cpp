@@ -1,5 +1,5 @@
-// The class behind the host callback. Each service of zel/services.h is one of its interfaces; those that come
-// with later rooms stand in the list without one.
+// The class behind the host callback. Each service of zel/services.h is one of its interfaces; those that
+// come with later rooms stand in the list without one.
 #include <algorithm>
 #include <cstdlib>
 #include <string>
@@ -19,7 +19,6 @@ namespace player {
 namespace {
 
 struct PlayerServices {
-    explicit PlayerServices(ZelInstanceHeader&) {}
     MemoryHandles handles;
 };
 

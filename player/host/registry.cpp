@@ -45,20 +45,6 @@ std::string FolderPartOf(std::string_view path) { return std::string(path.substr
 
 }  // namespace
 
-ZelError ModletRegistry::QueryInterface(const ZelID& id, void** out) {
-    *out = nullptr;
-    if (id != IUnknown::kId && id != IZelCache::kId) return ZelError::kNoInterface;
-    AddRef();
-    *out = static_cast<IZelCache*>(this);
-    return ZelError::kOk;
-}
-
-uint32_t ModletRegistry::Release() {
-    const uint32_t left = --references_;
-    if (left == 0) delete this;
-    return left;
-}
-
 // --- Walks ---
 
 std::vector<ModletRegistry::Place> ModletRegistry::AllEntries() const {
@@ -300,8 +286,8 @@ ZelError ModletRegistry::RebuildIndex() {
     return ZelError::kOk;
 }
 
-// After the scan: files that are gone leave, Modlets get their library, and those without entries are marked for
-// registration.
+// After the scan: files that are gone leave, Modlets get their library, and those without entries are marked
+// for registration.
 ZelError ModletRegistry::Refresh() {
     for (const auto& folder : folders_) {
         std::vector<ZelRef<RegisteredFile>> gone;

@@ -1,6 +1,6 @@
-// The registry of plug-in files (zel/registry.h tells what it is for). Its tree is made of dictionaries: folders
-// have files, files have Modlets, Modlets have entries. What plug-ins and the cache file see are the values in the
-// dictionaries; what holds for this run only are fields beside them.
+// The registry of plug-in files (zel/registry.h tells what it is for). Its tree is made of dictionaries:
+// folders have files, files have Modlets, Modlets have entries. What plug-ins and the cache file see are the
+// values in the dictionaries; what holds for this run only are fields beside them.
 //
 // Walks go over a copy of the tree's list, since whoever is called may add and remove entries.
 #pragma once
@@ -46,13 +46,10 @@ struct RegisteredFolder final : Dictionary {
     std::vector<ZelRef<RegisteredFile>> files;
 };
 
-class ModletRegistry final : public IZelCache {
+class ModletRegistry final : public PlainObject<IZelCache> {
  public:
     explicit ModletRegistry(ZelSession& session) : session_(session) {}
 
-    ZelError QueryInterface(const ZelID& id, void** out) override;
-    uint32_t AddRef() override { return ++references_; }
-    uint32_t Release() override;
     ZelError EnumFiles(ZelFileCallback callback, void* refcon) override;
     ZelError EnumModlets(ZelModletCallback callback, void* refcon) override;
     ZelError EnumEntries(ZelEntryCallback callback, void* refcon) override;
@@ -84,7 +81,7 @@ class ModletRegistry final : public IZelCache {
     void Clear();  // lets go of everything, objects of plug-ins included
 
  private:
-    ~ModletRegistry() { Clear(); }
+    ~ModletRegistry() override { Clear(); }
     static void DropModlets(RegisteredFile& file);
     static void DropEntries(RegisteredModlet& modlet);
     RegisteredFile* FindFile(const IZelDict* file) const;
@@ -94,7 +91,6 @@ class ModletRegistry final : public IZelCache {
     ZelSession& session_;
     std::vector<ZelRef<RegisteredFolder>> folders_;
     std::unordered_map<std::string, RegisteredFile*> byPath_;
-    uint32_t references_ = 1;
 };
 
 }  // namespace player

@@ -159,6 +159,7 @@ void ZelSessionInit() {
     playerSession = std::make_unique<ZelSession>(CacheFile(), true);
     ZelSession& session = *playerSession;
     ZelError error = session.AddBuiltIn(PlayerEntryPoints());
+    if (error == ZelError::kOk) error = session.AddBuiltIn(DataEntryPoints());
     if (error == ZelError::kOk) error = session.AddFolder(ModletFolder(), kFolderDepth);
     const ZelError started = session.Start();
     if (error == ZelError::kOk) error = started;

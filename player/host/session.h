@@ -1,6 +1,6 @@
-// The running plug-in host. It finds the plug-in files in the player's MODLETS folder, knows from its cache file
-// what those offer that have not changed, lets the others register, and makes objects of all classes. A file that
-// is broken, missing or there twice is left aside; the player runs with what remains.
+// The running plug-in host. It finds the plug-in files in the player's MODLETS folder, knows from its cache
+// file what those offer that have not changed, lets the others register, and makes objects of all classes. A
+// file that is broken, missing or there twice is left aside; the player runs with what remains.
 //
 //     session.AddBuiltIn(...);   the player's own classes
 //     session.AddFolder(...);

@@ -109,8 +109,8 @@ std::optional<CodeLayout> ExprLayout(std::span<const uint8_t> block, ByteOrder o
     return layout;
 }
 
-std::optional<size_t> ExprOperandSize(std::span<const uint8_t> block, const CodeLayout& layout, uint16_t opcode,
-                                      uint16_t operand) {
+std::optional<size_t> ExprOperandSize(std::span<const uint8_t> block, const CodeLayout& layout,
+                                      uint16_t opcode, uint16_t operand) {
     std::span<const uint8_t> literals = block.first(layout.codeStart);
     size_t size = 0;
     if (IsTextOpcode(opcode)) {
@@ -121,7 +121,8 @@ std::optional<size_t> ExprOperandSize(std::span<const uint8_t> block, const Code
         size = kReferenceSize;
     } else if (opcode == static_cast<uint16_t>(Opcode::kReal)) {
         size = 8;
-    } else if (opcode == static_cast<uint16_t>(Opcode::kInteger) || opcode == static_cast<uint16_t>(Opcode::kCall)) {
+    } else if (opcode == static_cast<uint16_t>(Opcode::kInteger) ||
+               opcode == static_cast<uint16_t>(Opcode::kCall)) {
         size = 4;
     } else {
         return 0;
@@ -162,7 +163,8 @@ bool ExprSwapCode(std::span<uint8_t> block, bool toNative) {
     std::optional<CodeLayout> layout = ExprLayout(block, order);
     if (!layout) return false;
     for (size_t at = layout->codeStart; at < layout->codeEnd; at += 4) {
-        if (!ExprOperandSize(block, *layout, Load(block, at, order), Load(block, at + 2, order))) return false;
+        if (!ExprOperandSize(block, *layout, Load(block, at, order), Load(block, at + 2, order)))
+            return false;
     }
     for (size_t at = layout->codeStart; at < layout->codeEnd; at += 4) {
         uint16_t opcode = Load(block, at, order);
@@ -221,7 +223,8 @@ bool ExprVisitRefs(Bytes& block, const std::function<bool(CodeReference&)>& call
         bool isCall = opcode == static_cast<uint16_t>(Opcode::kCall);
         if (!isCall && !IsVariableOpcode(opcode)) continue;
         if (!ExprOperandSize(block, *layout, opcode, operand)) continue;
-        if (!visit(isCall ? bytes.subspan(operand + 2u, 2) : bytes.subspan(operand, kReferenceSize), isCall)) {
+        if (!visit(isCall ? bytes.subspan(operand + 2u, 2) : bytes.subspan(operand, kReferenceSize),
+                   isCall)) {
             return false;
         }
     }

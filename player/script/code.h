@@ -37,8 +37,8 @@ enum class Opcode : uint16_t {
     kCompare = 13,   // token; the left value stays below the result
     kCall = 14,      // offset of {u16 argument count, u16 function}
     kDropSecond = 15,
-    kAndJump = 16,   // target instruction; false: keeps it and jumps
-    kOrJump = 17,    // true: keeps it and jumps
+    kAndJump = 16,  // target instruction; false: keeps it and jumps
+    kOrJump = 17,   // true: keeps it and jumps
     kFalseJump = 18,
     kJump = 19,
     kDrop = 20,
@@ -65,14 +65,14 @@ constexpr size_t kCodeLimit = 65488;  // bytes of a block
 class Program;
 
 class CompiledCode {
-  public:
+ public:
     explicit CompiledCode(Bytes block);
     CompiledCode(CompiledCode&&) noexcept;
     CompiledCode& operator=(CompiledCode&&) noexcept;
     ~CompiledCode();
     const Bytes& block() const { return block_; }
 
-  private:
+ private:
     friend class Evaluator;
     Bytes block_;
     mutable std::unique_ptr<Program> program_;
@@ -90,8 +90,8 @@ std::optional<CodeLayout> ExprLayout(std::span<const uint8_t> block, ByteOrder o
 
 // The bytes that an instruction's operand refers to: 0 for those without a literal, nothing when they leave the
 // literals.
-std::optional<size_t> ExprOperandSize(std::span<const uint8_t> block, const CodeLayout& layout, uint16_t opcode,
-                                      uint16_t operand);
+std::optional<size_t> ExprOperandSize(std::span<const uint8_t> block, const CodeLayout& layout,
+                                      uint16_t opcode, uint16_t operand);
 
 // Walks the tokens of a stream. Tokens that reach past its end end it.
 struct TokenView {
@@ -101,13 +101,13 @@ struct TokenView {
     std::string_view text() const { return {reinterpret_cast<const char*>(data.data()), data.size()}; }
 };
 class TokenReader {
-  public:
+ public:
     explicit TokenReader(std::span<const uint8_t> stream) : stream_(stream) {}
     bool Next(TokenView& token);  // false at the end
     size_t position() const { return position_; }
     void Seek(size_t position) { position_ = position; }
 
-  private:
+ private:
     std::span<const uint8_t> stream_;
     size_t position_ = 0;
 };
@@ -123,7 +123,8 @@ struct CodeReference {
     uint16_t function = 0;
     VariableReference variable;
 };
-bool ExprVisitRefs(Bytes& block, const std::function<bool(CodeReference&)>& callback, bool* changed = nullptr);
+bool ExprVisitRefs(Bytes& block, const std::function<bool(CodeReference&)>& callback,
+                   bool* changed = nullptr);
 
 // --- Code to text, with today's names and separators ---
 

@@ -26,7 +26,8 @@ ScriptValue Evaluate(const CallArguments& arguments, bool assignmentsAllowed) {
     std::string_view text = arguments.Text(0);
     Bytes block;
     SourcePart part;
-    ScriptError error = ExprCompileText(arguments.icon(), text, SourceKind::kExpression, separators, block, part);
+    ScriptError error =
+        ExprCompileText(arguments.icon(), text, SourceKind::kExpression, separators, block, part);
     ScriptValue result;
     if (error == ScriptError::kNone) {
         error = EvalCompiled(arguments.icon(), CompiledCode(std::move(block)), result, assignmentsAllowed);

@@ -32,15 +32,18 @@ void ConvertArguments(std::string_view signature, std::span<ScriptValue> argumen
     size_t letter = 0;
     for (ScriptValue& argument : arguments) {
         ValueType type = TypeOfLetter(signature[letter]);
-        if (type != argument.type() && type != ValueType::kReference) ValueConvert(argument, type);
+        bool fits = type == argument.type() || type == ValueType::kAny || type == ValueType::kReference ||
+                    (type == ValueType::kNumber && argument.IsNumber());
+        if (!fits) ValueConvert(argument, type);
         if (letter + 1 < signature.size() && signature[letter + 1] != '.') ++letter;
     }
 }
 
 // Functions that are there for old pieces only, and Test, which the compiler handles itself.
 bool AnswersNothing(uint16_t id) {
-    constexpr uint16_t kOthers[] = {FunctionId("NBF__"),       FunctionId("InfoWindRect"),   FunctionId("InfoWindFull"),
-                                    FunctionId("KillTrigger"), FunctionId("SetVideoDevice"), FunctionId("Test")};
+    constexpr uint16_t kOthers[] = {FunctionId("NBF__"),          FunctionId("InfoWindRect"),
+                                    FunctionId("InfoWindFull"),   FunctionId("KillTrigger"),
+                                    FunctionId("SetVideoDevice"), FunctionId("Test")};
     for (uint16_t other : kOthers) {
         if (other == id) return true;
     }

@@ -29,7 +29,7 @@ namespace player {
 class ListObject;
 
 class CallArguments {
-  public:
+ public:
     CallArguments(NodeId icon, std::span<ScriptValue> values) : icon_(icon), values_(values) {}
 
     int count() const { return static_cast<int>(values_.size()); }
@@ -75,7 +75,7 @@ class CallArguments {
         return Has(i) ? std::move(values_[static_cast<size_t>(i)]) : ScriptValue();
     }
 
-  private:
+ private:
     static const ScriptValue kMissing;
     NodeId icon_;
     std::span<ScriptValue> values_;

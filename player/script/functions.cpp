@@ -14,6 +14,7 @@ void StartScriptFunctions() {
     mallopt(M_TRIM_THRESHOLD, kKeptBytes);
     mallopt(M_MMAP_THRESHOLD, kKeptBytes / 2);
 
+    StartCodeConversion();
     StartEvaluationFunctions();
     StartMathFunctions();
     StartTextFunctions();

@@ -13,6 +13,8 @@ namespace player {
 
 void StartScriptFunctions();  // all of the families below
 
+void StartCodeConversion();  // compiled code of pieces from the other platform
+
 void StartEvaluationFunctions();  // Eval and its kin
 void StartMathFunctions();
 void StartTextFunctions();

@@ -64,6 +64,7 @@ class ScriptHost {
     virtual bool IconIsInLibrary(NodeId) { return false; }
     // The icon against which variables resolve while code of a library runs; 0: none.
     virtual NodeId VariableContext() { return 0; }
+    virtual void SetVariableContext(NodeId) {}
     // The variable of the same name in the file of another icon; 0: none.
     virtual uint16_t TranslateVariableId(NodeId, uint16_t id, NodeId) { return id; }
 

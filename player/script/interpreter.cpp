@@ -43,7 +43,8 @@ uint32_t Bits(const ScriptValue& value) { return static_cast<uint32_t>(value.int
 int WorkOf(const ScriptValue& result) { return result.IsObject() ? NestingGuard::LastWork() : 0; }
 
 // These two return their work.
-[[gnu::noinline]] int SlowArithmetic(Token op, ScriptValue& target, const ScriptValue& a, const ScriptValue& b) {
+[[gnu::noinline]] int SlowArithmetic(Token op, ScriptValue& target, const ScriptValue& a,
+                                     const ScriptValue& b) {
     ScriptValue result = a;
     ValueArithmetic(op, result, b);
     target = std::move(result);
@@ -68,7 +69,8 @@ int WorkOf(const ScriptValue& result) { return result.IsObject() ? NestingGuard:
 }
 
 // The element of a container: by its position, or by name in a property list. False when there is none.
-[[gnu::noinline]] bool GetElement(const ScriptValue& container, const ScriptValue& index, ScriptValue& element) {
+[[gnu::noinline]] bool GetElement(const ScriptValue& container, const ScriptValue& index,
+                                  ScriptValue& element) {
     const ScriptObject* object = container.object();
     ScriptValue found;
     bool exists = object != nullptr &&
@@ -78,7 +80,8 @@ int WorkOf(const ScriptValue& result) { return result.IsObject() ? NestingGuard:
     return exists;
 }
 
-[[gnu::noinline]] void SetElement(const ScriptValue& container, const ScriptValue& index, const ScriptValue& value) {
+[[gnu::noinline]] void SetElement(const ScriptValue& container, const ScriptValue& index,
+                                  const ScriptValue& value) {
     ScriptObject* object = container.object();
     if (object == nullptr) return;
     if (object->IsPropertyKind()) {
@@ -165,10 +168,10 @@ void SetVariable(NodeId icon, NodeId owner, uint16_t id, const ScriptValue& valu
 
 // Runs programs.
 class Evaluator {
-  public:
+ public:
     static ScriptValue Evaluate(const CompiledCode& code, int base);
 
-  private:
+ private:
     static ScriptValue Run(Program& program, int base);
     // Carries the steps out. Without a program it only gives the addresses of their machine code.
     static const void* const* Execute(Program* program, int base, ScriptValue* result);
@@ -182,7 +185,8 @@ ScriptValue Evaluator::Evaluate(const CompiledCode& code, int base) {
         return {};
     }
     // Code that runs inside itself, or on a stack that is nearly full, gets a program of its own.
-    if (!code.program_->isRunning && code.program_->stackDepth() <= freeCells) return Run(*code.program_, base);
+    if (!code.program_->isRunning && code.program_->stackDepth() <= freeCells)
+        return Run(*code.program_, base);
     std::unique_ptr<Program> own = Program::Translate(code.block(), freeCells);
     return Run(*own, base);
 }
@@ -209,23 +213,23 @@ const void* const* Evaluator::Execute(Program* program, int base, ScriptValue* r
     const uint32_t runState = scriptHost->runState();
     int patience = kPatience;
 
-#define GO_ON goto* step->handler
-#define NEXT  \
-    do {      \
+#define GO_ON goto * step->handler
+#define NEXT    \
+    do {        \
         ++step; \
-        GO_ON; \
+        GO_ON;  \
     } while (false)
-#define JUMP             \
-    do {                 \
+#define JUMP               \
+    do {                   \
         step = step->jump; \
-        GO_ON;           \
+        GO_ON;             \
     } while (false)
 // A way back: endless loops must end some time.
-#define LOOP                              \
-    do {                                  \
-        step = step->jump;                \
+#define LOOP                                \
+    do {                                    \
+        step = step->jump;                  \
         if (--patience < 0) goto isEndless; \
-        GO_ON;                            \
+        GO_ON;                              \
     } while (false)
 
     GO_ON;
@@ -254,20 +258,20 @@ doAssignMove:
     MarkChanged(step->target);
     NEXT;
 
-#define ARITHMETIC(name, token, ofIntegers, ofReals, mark)                  \
-    do##name : {                                                            \
-        const ScriptValue& a = *step->a;                                    \
-        const ScriptValue& b = *step->b;                                    \
-        if (ScriptValue::BothIntegers(a, b)) {                              \
-            step->target->ofIntegers;                                       \
-        } else if (ScriptValue::BothReals(a, b)) {                          \
-            step->target->SetReal(ofReals);                                 \
-        } else {                                                            \
-            patience -= SlowArithmetic(token, *step->target, a, b);         \
-        }                                                                   \
-        mark;                                                               \
-        NEXT;                                                               \
-    }
+#define ARITHMETIC(name, token, ofIntegers, ofReals, mark)              \
+    do ##name : {                                                       \
+            const ScriptValue& a = *step->a;                            \
+            const ScriptValue& b = *step->b;                            \
+            if (ScriptValue::BothIntegers(a, b)) {                      \
+                step->target->ofIntegers;                               \
+            } else if (ScriptValue::BothReals(a, b)) {                  \
+                step->target->SetReal(ofReals);                         \
+            } else {                                                    \
+                patience -= SlowArithmetic(token, *step->target, a, b); \
+            }                                                           \
+            mark;                                                       \
+            NEXT;                                                       \
+        }
 #define ARITHMETIC_STEPS(name, token, ofIntegers, ofReals) \
     ARITHMETIC(name, token, ofIntegers, ofReals, (void)0)  \
     ARITHMETIC(name##Variable, token, ofIntegers, ofReals, MarkChanged(step->target))
@@ -278,7 +282,8 @@ doAssignMove:
     ARITHMETIC_STEPS(Multiply, Token::kTimes, SetInteger(Wrap(Bits(a) * Bits(b))), a.real() * b.real())
     ARITHMETIC_STEPS(Divide, Token::kDivide, SetReal(QUOTIENT(static_cast<double>(a.integer()), b.integer())),
                      QUOTIENT(a.real(), b.real()))
-    ARITHMETIC_STEPS(Power, Token::kPower, SetReal(std::pow(a.integer(), b.integer())), std::pow(a.real(), b.real()))
+    ARITHMETIC_STEPS(Power, Token::kPower, SetReal(std::pow(a.integer(), b.integer())),
+                     std::pow(a.real(), b.real()))
 
 doConcat:
     patience -= Concat(*step->target, *step->a, *step->b);
@@ -299,12 +304,12 @@ doNot:
 #define HOLDS(token, op)                                                                      \
     (ScriptValue::BothIntegers(*step->a, *step->b) ? step->a->integer() op step->b->integer() \
                                                    : SlowCompare(token, *step->a, *step->b))
-#define COMPARISON(name, token, op)                      \
-    do##name : step->target->SetInteger(HOLDS(token, op)); \
-    NEXT;                                                \
-    doJumpUnless##name : if (!HOLDS(token, op)) JUMP;      \
-    NEXT;                                                \
-    doLoopIf##name : if (HOLDS(token, op)) LOOP;           \
+#define COMPARISON(name, token, op)                         \
+    do ##name : step->target->SetInteger(HOLDS(token, op)); \
+    NEXT;                                                   \
+    doJumpUnless##name : if (!HOLDS(token, op)) JUMP;       \
+    NEXT;                                                   \
+    doLoopIf##name : if (HOLDS(token, op)) LOOP;            \
     NEXT;
 
     COMPARISON(Equal, Token::kEqual, ==)
@@ -328,28 +333,30 @@ doOrJump:
     if (!step->target->IsObject()) step->target->SetInteger(1);
     JUMP;
 
-#define COUNT(name, token, sign, comparison, op)                             \
-    do##name : {                                                             \
-        ScriptValue& variable = *step->target;                               \
-        if (variable.IsInteger()) {                                          \
-            variable.SetInteger(Wrap(Bits(variable) sign 1u));               \
-        } else {                                                             \
-            SlowArithmetic(token, variable, variable, ScriptValue(1));       \
-        }                                                                    \
-        MarkChanged(&variable);                                              \
-        bool goesOn = ScriptValue::BothIntegers(variable, *step->b)          \
-                          ? variable.integer() op step->b->integer()         \
-                          : SlowCompare(comparison, variable, *step->b);     \
-        if (goesOn) LOOP;                                                    \
-        NEXT;                                                                \
-    }
+#define COUNT(name, token, sign, comparison, op)                                       \
+    do ##name : {                                                                      \
+            ScriptValue& variable = *step->target;                                     \
+            bool goesOn;                                                               \
+            MarkChanged(&variable);                                                    \
+            if (ScriptValue::BothIntegers(variable, *step->b)) {                       \
+                int32_t next = Wrap(Bits(variable) sign 1u);                           \
+                variable.SetInteger(next);                                             \
+                goesOn = next op step->b->integer();                                   \
+            } else {                                                                   \
+                patience -= SlowArithmetic(token, variable, variable, ScriptValue(1)); \
+                goesOn = SlowCompare(comparison, variable, *step->b);                  \
+            }                                                                          \
+            if (goesOn) LOOP;                                                          \
+            NEXT;                                                                      \
+        }
     COUNT(CountUp, Token::kPlus, +, Token::kLessOrEqual, <=)
     COUNT(CountDown, Token::kMinus, -, Token::kGreaterOrEqual, >=)
 
-doGetElement: {
+doGetElement : {
     const ScriptValue& container = *step->a;
     if (container.type() == ValueType::kLinearList && step->b->IsInteger()) {
-        const ScriptValue* element = static_cast<const ListObject*>(container.object())->At(step->b->integer());
+        const ScriptValue* element =
+            static_cast<const ListObject*>(container.object())->At(step->b->integer());
         if (element != nullptr) {
             *step->target = *element;
         } else {
@@ -360,9 +367,10 @@ doGetElement: {
     }
     NEXT;
 }
-doSetElement: {
+doSetElement : {
     const ScriptValue& container = *step->a;
-    bool isDone = container.type() == ValueType::kLinearList && step->b->IsInteger() && !step->target->IsObject() &&
+    bool isDone = container.type() == ValueType::kLinearList && step->b->IsInteger() &&
+                  !step->target->IsObject() &&
                   static_cast<ListObject*>(container.object())->SetPlain(step->b->integer(), *step->target);
     if (!isDone) SetElement(container, *step->b, *step->target);
     NEXT;
@@ -428,7 +436,8 @@ isEndless:
     return kHandlers;
 }
 
-ScriptError EvalCompiled(NodeId icon, const CompiledCode& code, ScriptValue& result, bool assignmentsAllowed) {
+ScriptError EvalCompiled(NodeId icon, const CompiledCode& code, ScriptValue& result,
+                         bool assignmentsAllowed) {
     result.Clear();
     if (state.usedCells >= kStackCells) return ScriptError::kTooComplex;
     EvaluationState outer = state;

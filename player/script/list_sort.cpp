@@ -1,8 +1,9 @@
 // Sorting lists. The order of elements is no strict one, so this is a merge sort, which ends in time and stays
 // within the list whatever the comparison answers.
 #include <algorithm>
-#include <numeric>
+#include <cstring>
 
+#include "player/core/bytes.h"
 #include "player/script/list_object.h"
 
 namespace player {
@@ -15,31 +16,45 @@ struct SortKey {
     uint32_t place = 0;
 };
 
-uint64_t TextPrefix(std::string_view text, bool& usable) {
-    uint64_t prefix = 0;
-    for (size_t i = 0; i < 8; ++i) {
-        uint8_t byte = i < text.size() ? static_cast<uint8_t>(text[i]) : 0;
-        usable &= byte < 0x80;  // others go by the order of words
-        prefix = prefix << 8 | byte;
+size_t CommonLength(std::string_view a, std::string_view b) {
+    return static_cast<size_t>(std::ranges::mismatch(a, b).in1 - a.begin());
+}
+
+// The first characters behind what all texts begin with. False when they do not tell the order: characters from
+// 0x80 on go by the order of words.
+bool FillTextPrefixes(std::span<const ScriptValue> elements, std::vector<SortKey>& keys, bool& isWhole) {
+    std::string_view first = elements[0].text();
+    size_t common = first.size();
+    for (const ScriptValue& element : elements)
+        common = std::min(common, CommonLength(first, element.text()));
+    bool isPlain = std::ranges::none_of(first.substr(0, common), [](char c) { return c & 0x80; });
+    for (size_t i = 0; i < elements.size(); ++i) {
+        std::string_view rest = elements[i].text().substr(common);
+        uint8_t bytes[sizeof(uint64_t)] = {};
+        std::memcpy(bytes, rest.data(), std::min(rest.size(), sizeof(bytes)));
+        std::memcpy(&keys[i].prefix, bytes, sizeof(bytes));
+        isPlain &= (keys[i].prefix & 0x8080808080808080u) == 0;
+        isWhole &= rest.size() <= sizeof(bytes);
+        keys[i].prefix = ReversedBytes(keys[i].prefix);
     }
-    return prefix;
+    return isPlain;
 }
 
 // Fills in the prefixes when all elements are integers or all are texts. True when equal prefixes mean equal
 // elements.
 bool FillPrefixes(std::span<const ScriptValue> elements, std::vector<SortKey>& keys) {
-    bool allIntegers = std::ranges::all_of(elements, &ScriptValue::IsInteger);
-    bool allTexts = !allIntegers && std::ranges::all_of(elements, &ScriptValue::IsString);
-    for (size_t i = 0; allIntegers && i < elements.size(); ++i) {
-        keys[i].prefix = static_cast<uint32_t>(elements[i].integer()) ^ 0x80000000u;
+    if (std::ranges::all_of(elements, &ScriptValue::IsInteger)) {
+        for (size_t i = 0; i < elements.size(); ++i) {
+            keys[i].prefix = static_cast<uint32_t>(elements[i].integer()) ^ 0x80000000u;
+        }
+        return true;
     }
-    for (size_t i = 0; allTexts && i < elements.size(); ++i) {
-        keys[i].prefix = TextPrefix(elements[i].text(), allTexts);
+    bool isWhole = true;
+    if (std::ranges::all_of(elements, &ScriptValue::IsString) && FillTextPrefixes(elements, keys, isWhole)) {
+        return isWhole;
     }
-    if (!allIntegers && !allTexts) {
-        for (SortKey& key : keys) key.prefix = 0;
-    }
-    return allIntegers;
+    for (SortKey& key : keys) key.prefix = 0;
+    return false;
 }
 
 }  // namespace
@@ -76,7 +91,8 @@ std::vector<uint32_t> SortedOrder(std::span<const ScriptValue> elements, SortMod
             auto out = merged.begin() + static_cast<ptrdiff_t>(start);
             auto right = middle;
             bool inOrder = middle == end || !comesBefore(*middle, *(middle - 1));
-            while (!inOrder && left != middle && right != end) *out++ = comesBefore(*right, *left) ? *right++ : *left++;
+            while (!inOrder && left != middle && right != end)
+                *out++ = comesBefore(*right, *left) ? *right++ : *left++;
             out = std::copy(left, middle, out);
             std::copy(right, end, out);
         }

@@ -10,7 +10,7 @@
 namespace player {
 
 class NameIndex {
-  public:
+ public:
     // Rows with a member `name`; empty names cannot be found. Row 0 has the number `first`.
     template <class Row, size_t count>
     NameIndex(const Row (&rows)[count], uint16_t first) {
@@ -23,7 +23,7 @@ class NameIndex {
         return found == numbers_.end() ? uint16_t{0} : found->second;
     }
 
-  private:
+ private:
     struct Hash {
         size_t operator()(std::string_view name) const { return HashNameNoCase(name); }
     };

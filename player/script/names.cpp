@@ -82,7 +82,8 @@ std::string VariableRefText(NodeId icon, VariableReference reference) {
     if (reference.iconAtRunTime) return text + "@";
     if (reference.icon == 0) return text;
     NodeId named = MakeId(SlotOf(icon), reference.icon);
-    return text + "@" + StrQuote(host.IconIsValid(named) ? host.GetIconTitle(named) : LoadResString(kDeletedIcon));
+    return text + "@" +
+           StrQuote(host.IconIsValid(named) ? host.GetIconTitle(named) : LoadResString(kDeletedIcon));
 }
 
 }  // namespace player

@@ -9,7 +9,7 @@ namespace player {
 
 // Visits an object and everything inside it once, whatever the objects share.
 class ObjectWalk {
-  public:
+ public:
     // Whether visit(object) holds for any of them.
     template <class Visit>
     static bool Any(const ScriptObject& start, Visit visit) {

@@ -35,7 +35,7 @@ struct ObjectTextStyle {
 
 // Positions count from 1. Operations that a class does not have answer kInvalidArgument, 0 or nothing.
 class ScriptObject : public Counted {
-  public:
+ public:
     explicit ScriptObject(ValueType kind) : kind_(kind) {}
     ScriptObject(const ScriptObject&) = delete;
     ScriptObject& operator=(const ScriptObject&) = delete;
@@ -64,7 +64,7 @@ class ScriptObject : public Counted {
         anyChanged_ = true;
     }
 
-  private:
+ private:
     friend bool AnyObjectChanged();
     friend uint32_t NextObjectTime();
     friend bool ObjectChangedSince(const ScriptObject&, uint32_t);
@@ -80,7 +80,7 @@ class ScriptObject : public Counted {
 };
 
 inline ScriptObject* ScriptValue::object() const {
-    return IsObject() ? static_cast<ScriptObject*>(Get<Counted*>()) : nullptr;
+    return IsObject() ? static_cast<ScriptObject*>(counted()) : nullptr;
 }
 
 // A new object with `count` copies of a value (rects and points have their fixed coordinates). A cleared value
@@ -108,7 +108,7 @@ bool ObjectHolds(const ScriptObject& inner, const ScriptObject& outer);
 // Stands in routines that call themselves for the objects inside an object. Lists can be nested deeper than the
 // machine's stack reaches, and a list that holds another one twice, and so on, has more elements than memory.
 class NestingGuard {
-  public:
+ public:
     explicit NestingGuard(int32_t elements) {
         if (depth_++ == 0) elementsLeft_ = kElementBudget;
         elementsLeft_ -= elements;
@@ -120,7 +120,7 @@ class NestingGuard {
     // Elements that the last call from outside went through.
     static int LastWork() { return static_cast<int>(kElementBudget - elementsLeft_); }
 
-  private:
+ private:
     static constexpr int kDeepest = 1000;
     static constexpr int64_t kElementBudget = 4'000'000;  // for one call from outside
     static inline int depth_ = 0;

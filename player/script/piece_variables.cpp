@@ -37,10 +37,11 @@ std::string NameIn(std::span<const uint8_t> item) {
 // Calls back with number and name of every name in use.
 template <class Callback>
 uint16_t ForEachName(uint16_t slot, const Callback& callback) {
-    return ForEachRecordItem(WorldRecordOfType(slot, kNamesRecord), [&](uint16_t id, std::span<uint8_t> data, bool&) {
-        std::string name = NameIn(data);
-        return name.empty() || callback(id, name);
-    });
+    return ForEachRecordItem(WorldRecordOfType(slot, kNamesRecord),
+                             [&](uint16_t id, std::span<uint8_t> data, bool&) {
+                                 std::string name = NameIn(data);
+                                 return name.empty() || callback(id, name);
+                             });
 }
 
 // The stored first value; no bytes without one.
@@ -69,12 +70,15 @@ void ForgetVariableIndex(uint16_t slot) {
     if (variableIndex.slot == slot) variableIndex = {};
 }
 
-void StartPieceVariables() { SetWorldModule(WorldModule::kVariableNames, {BuildVariableIndex, ForgetVariableIndex}); }
+void StartPieceVariables() {
+    SetWorldModule(WorldModule::kVariableNames, {BuildVariableIndex, ForgetVariableIndex});
+}
 
 uint16_t FindVariable(uint16_t slot, NodeId icon, std::string_view name) {
     if (slot == variableIndex.slot) {
         auto [first, last] = variableIndex.ids.equal_range(IndexKey(name));
-        auto found = std::find_if(first, last, [&](const auto& each) { return VariableExists(slot, icon, each.second); });
+        auto found = std::find_if(first, last,
+                                  [&](const auto& each) { return VariableExists(slot, icon, each.second); });
         return found == last ? uint16_t{0} : found->second;
     }
     return ForEachName(slot, [&](uint16_t id, const std::string& each) {
@@ -96,7 +100,9 @@ uint16_t GetHighestVariableId(uint16_t slot) {
     return highest;
 }
 
-bool VariableExists(uint16_t slot, NodeId icon, uint16_t id) { return StoredValue(slot, icon, id).size() == kCellSize; }
+bool VariableExists(uint16_t slot, NodeId icon, uint16_t id) {
+    return StoredValue(slot, icon, id).size() == kCellSize;
+}
 
 ScriptValue GetInitialValue(uint16_t slot, NodeId icon, uint16_t id) {
     Bytes cell = StoredValue(slot, icon, id);

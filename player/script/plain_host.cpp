@@ -23,7 +23,9 @@ NodeId PlainHost::AddIcon(std::string_view title) {
     return MakeId(SlotOf(kIcon), kFirstIcon + static_cast<unsigned>(titles_.size()) - 1);
 }
 
-ScriptValue& PlainHost::Variable(std::string_view name) { return FindPlace(0, 0, FindVariable(0, name))->value; }
+ScriptValue& PlainHost::Variable(std::string_view name) {
+    return FindPlace(0, 0, FindVariable(0, name))->value;
+}
 
 VariablePlace* PlainHost::FindPlace(NodeId, NodeId owner, uint16_t id) {
     bool exists = ClassifyVariableId(id) == VariableClass::kSystem || (id >= 1 && id <= names_.size());

@@ -11,7 +11,7 @@
 namespace player {
 
 class PlainHost : public ScriptHost {
-  public:
+ public:
     static constexpr NodeId kIcon = MakeId(1, 2);  // for which scripts run
 
     uint16_t DefineVariable(std::string_view name);  // its id; the old one when it exists
@@ -25,7 +25,7 @@ class PlainHost : public ScriptHost {
     bool IconIsValid(NodeId icon) override;
     std::string GetIconTitle(NodeId icon) override;
 
-  private:
+ private:
     std::vector<std::string> names_;  // of the variables 1, 2, ...
     std::vector<std::string> titles_;
     std::map<std::pair<NodeId, uint16_t>, VariablePlace> places_;

@@ -32,8 +32,10 @@ ScriptValue GlobalTempo(const VariableCall& call) {
 }
 
 // Each row: a variable and the expression for its value.
-#define VARIABLE(name, expression) \
-    { VariableId(name), [](const VariableCall&) -> ScriptValue { return expression; } }
+#define VARIABLE(name, expression)                                                      \
+    {                                                                                   \
+        VariableId(name), [](const VariableCall&) -> ScriptValue { return expression; } \
+    }
 
 constexpr VariableHandler kVariables[] = {
     VARIABLE("Pi", kPi),

@@ -17,64 +17,64 @@
 namespace player {
 
 // Steps that write to a cell or, as ...Variable, to a variable. `a`, `b` and `target` as the comments say.
-#define SCRIPT_STEPS(STEP)                                                                  \
-    STEP(End)             /* a: the result */                                               \
-    STEP(Fail)            /* site.id: the error */                                          \
-    STEP(Refuse)          /* an assignment where none is allowed */                         \
-    STEP(Copy)            /* target = a */                                                  \
-    STEP(AssignCopy)      /* variable target = a */                                         \
-    STEP(AssignMove)      /* variable target = a, a cell that is done with */               \
-    STEP(Add)             /* target = a + b */                                              \
-    STEP(Subtract)                                                                          \
-    STEP(Multiply)                                                                          \
-    STEP(Divide)                                                                            \
-    STEP(Power)                                                                             \
-    STEP(AddVariable)     /* variable target = a + b */                                     \
-    STEP(SubtractVariable)                                                                  \
-    STEP(MultiplyVariable)                                                                  \
-    STEP(DivideVariable)                                                                    \
-    STEP(PowerVariable)                                                                     \
-    STEP(Concat)          /* target = a ^ b */                                              \
-    STEP(AppendVariable)  /* variable target = target ^ b */                                \
-    STEP(Negate)          /* target = -a */                                                 \
-    STEP(Not)                                                                               \
-    STEP(Equal)           /* target = a = b; the order of these and the next is that of the tokens */ \
-    STEP(Greater)                                                                           \
-    STEP(Less)                                                                              \
-    STEP(LessOrEqual)                                                                       \
-    STEP(GreaterOrEqual)                                                                    \
-    STEP(NotEqual)                                                                          \
-    STEP(JumpUnlessEqual)                                                                   \
-    STEP(JumpUnlessGreater)                                                                 \
-    STEP(JumpUnlessLess)                                                                    \
-    STEP(JumpUnlessLessOrEqual)                                                             \
-    STEP(JumpUnlessGreaterOrEqual)                                                          \
-    STEP(JumpUnlessNotEqual)                                                                \
-    STEP(LoopIfEqual)     /* back to the top of a loop */                                   \
-    STEP(LoopIfGreater)                                                                     \
-    STEP(LoopIfLess)                                                                        \
-    STEP(LoopIfLessOrEqual)                                                                 \
-    STEP(LoopIfGreaterOrEqual)                                                              \
-    STEP(LoopIfNotEqual)                                                                    \
-    STEP(Jump)                                                                              \
-    STEP(JumpUnless)      /* a */                                                           \
-    STEP(AndJump)         /* jumps when target is false, which becomes 0 */                 \
-    STEP(OrJump)          /* jumps when target is true, which becomes 1 */                  \
-    STEP(CountUp)         /* variable target += 1; jumps when it is <= b */                 \
-    STEP(CountDown)       /* variable target -= 1; jumps when it is >= b */                 \
-    STEP(GetElement)      /* target = a[b] */                                               \
-    STEP(SetElement)      /* a[b] = target */                                               \
-    STEP(NextElement)     /* target = a[b]; jumps when there is none */                     \
-    STEP(NewList)         /* target; site.id: the kind */                                   \
-    STEP(AppendElement)   /* a: the list, b */                                              \
-    STEP(AddProperty)     /* a: the list, b: the name, target: the value */                 \
-    STEP(Call)            /* site: the function; arguments from target on, where the result goes */ \
-    STEP(GetSystem)       /* target = the player's variable site.id */                      \
-    STEP(SetSystem)       /* the player's variable site.id = a */                           \
-    STEP(GetOfIcon)       /* target = variable site.id of the icon a */                     \
-    STEP(ReferToIcon)     /* target = reference to variable site.id of the icon a */        \
-    STEP(SetReferred)     /* the variable that cell target refers to = a */                 \
-    STEP(Dereference)     /* cell target = the value of the variable it refers to */
+#define SCRIPT_STEPS(STEP)                                                                        \
+    STEP(End)        /* a: the result */                                                          \
+    STEP(Fail)       /* site.id: the error */                                                     \
+    STEP(Refuse)     /* an assignment where none is allowed */                                    \
+    STEP(Copy)       /* target = a */                                                             \
+    STEP(AssignCopy) /* variable target = a */                                                    \
+    STEP(AssignMove) /* variable target = a, a cell that is done with */                          \
+    STEP(Add)        /* target = a + b */                                                         \
+    STEP(Subtract)                                                                                \
+    STEP(Multiply)                                                                                \
+    STEP(Divide)                                                                                  \
+    STEP(Power)                                                                                   \
+    STEP(AddVariable) /* variable target = a + b */                                               \
+    STEP(SubtractVariable)                                                                        \
+    STEP(MultiplyVariable)                                                                        \
+    STEP(DivideVariable)                                                                          \
+    STEP(PowerVariable)                                                                           \
+    STEP(Concat)         /* target = a ^ b */                                                     \
+    STEP(AppendVariable) /* variable target = target ^ b */                                       \
+    STEP(Negate)         /* target = -a */                                                        \
+    STEP(Not)                                                                                     \
+    STEP(Equal) /* target = a = b; the order of these and the next is that of the tokens */       \
+    STEP(Greater)                                                                                 \
+    STEP(Less)                                                                                    \
+    STEP(LessOrEqual)                                                                             \
+    STEP(GreaterOrEqual)                                                                          \
+    STEP(NotEqual)                                                                                \
+    STEP(JumpUnlessEqual)                                                                         \
+    STEP(JumpUnlessGreater)                                                                       \
+    STEP(JumpUnlessLess)                                                                          \
+    STEP(JumpUnlessLessOrEqual)                                                                   \
+    STEP(JumpUnlessGreaterOrEqual)                                                                \
+    STEP(JumpUnlessNotEqual)                                                                      \
+    STEP(LoopIfEqual) /* back to the top of a loop */                                             \
+    STEP(LoopIfGreater)                                                                           \
+    STEP(LoopIfLess)                                                                              \
+    STEP(LoopIfLessOrEqual)                                                                       \
+    STEP(LoopIfGreaterOrEqual)                                                                    \
+    STEP(LoopIfNotEqual)                                                                          \
+    STEP(Jump)                                                                                    \
+    STEP(JumpUnless)    /* a */                                                                   \
+    STEP(AndJump)       /* jumps when target is false, which becomes 0 */                         \
+    STEP(OrJump)        /* jumps when target is true, which becomes 1 */                          \
+    STEP(CountUp)       /* variable target += 1; jumps when it is <= b */                         \
+    STEP(CountDown)     /* variable target -= 1; jumps when it is >= b */                         \
+    STEP(GetElement)    /* target = a[b] */                                                       \
+    STEP(SetElement)    /* a[b] = target */                                                       \
+    STEP(NextElement)   /* target = a[b]; jumps when there is none */                             \
+    STEP(NewList)       /* target; site.id: the kind */                                           \
+    STEP(AppendElement) /* a: the list, b */                                                      \
+    STEP(AddProperty)   /* a: the list, b: the name, target: the value */                         \
+    STEP(Call)          /* site: the function; arguments from target on, where the result goes */ \
+    STEP(GetSystem)     /* target = the player's variable site.id */                              \
+    STEP(SetSystem)     /* the player's variable site.id = a */                                   \
+    STEP(GetOfIcon)     /* target = variable site.id of the icon a */                             \
+    STEP(ReferToIcon)   /* target = reference to variable site.id of the icon a */                \
+    STEP(SetReferred)   /* the variable that cell target refers to = a */                         \
+    STEP(Dereference)   /* cell target = the value of the variable it refers to */
 
 enum class StepKind : uint8_t {
 #define STEP_NAME(name) k##name,
@@ -102,7 +102,7 @@ struct Step {
 };
 
 class Program {
-  public:
+ public:
     // Translates a block for a stack with so many free cells. Null for damaged code.
     static std::unique_ptr<Program> Translate(std::span<const uint8_t> block, int freeCells);
 
@@ -117,7 +117,7 @@ class Program {
 
     bool isRunning = false;
 
-  private:
+ private:
     friend class Translator;
 
     enum class Place : uint8_t { kNone, kCell, kConstant, kVariable };

@@ -45,14 +45,19 @@ bool SetExpression(NodeId icon, uint16_t property, const std::string& expression
 
 }  // namespace
 
-std::optional<ScriptValue> IconPropValue(NodeId icon, uint16_t property, ScriptError* error) {
-    std::shared_ptr<const CompiledCode> code = CodeOf(icon, property);
+std::optional<ScriptValue> RunIconCode(NodeId icon, NodeId holder, uint16_t item, bool assignmentsAllowed,
+                                       ScriptError* error) {
+    std::shared_ptr<const CompiledCode> code = CodeOf(holder, item);
     if (code == nullptr) return std::nullopt;
     ScriptValue value;
-    // Only the calculation is there for what it does; the others may not assign.
-    ScriptError result = EvalCompiled(icon, *code, value, property == kAttachedCalculation);
+    ScriptError result = EvalCompiled(icon, *code, value, assignmentsAllowed);
     if (error != nullptr) *error = result;
     return value;
+}
+
+std::optional<ScriptValue> IconPropValue(NodeId icon, uint16_t property, ScriptError* error) {
+    // Only the calculation is there for what it does; the others may not assign.
+    return RunIconCode(icon, icon, property, property == kAttachedCalculation, error);
 }
 
 bool IconPropBool(NodeId icon, uint16_t property, bool missing) {
@@ -68,6 +73,11 @@ int32_t IconPropLong(NodeId icon, uint16_t property, int32_t missing) {
 double IconPropReal(NodeId icon, uint16_t property, double missing) {
     std::optional<ScriptValue> value = IconPropValue(icon, property);
     return value ? ValueToReal(*value) : missing;
+}
+
+bool IconPropIsExpression(NodeId icon, uint16_t property) {
+    std::span<const uint8_t> code = WorldGetNodeItemPtr(icon, property);
+    return !code.empty() && !ExprIsStringLiteral(code);
 }
 
 bool IconRunOnEnter(NodeId icon) {

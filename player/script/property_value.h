@@ -14,9 +14,15 @@ namespace player {
 
 // Nothing when the icon has no such property.
 std::optional<ScriptValue> IconPropValue(NodeId icon, uint16_t property, ScriptError* error = nullptr);
+// Runs any code in the data of `holder` for an icon; assignments are allowed when it is there for what it does.
+std::optional<ScriptValue> RunIconCode(NodeId icon, NodeId holder, uint16_t item, bool assignmentsAllowed,
+                                       ScriptError* error = nullptr);
 bool IconPropBool(NodeId icon, uint16_t property, bool missing);
 int32_t IconPropLong(NodeId icon, uint16_t property, int32_t missing);
 double IconPropReal(NodeId icon, uint16_t property, double missing);
+
+// Whether the property is more than a plain text.
+bool IconPropIsExpression(NodeId icon, uint16_t property);
 
 // Runs the calculation that is attached to the icon, if it has one that runs when the icon is entered. True when it
 // ran: what depends on variables is to be looked at before the piece goes on.

@@ -13,10 +13,10 @@
 namespace player {
 
 class SymbolDict {
-  public:
+ public:
     SymbolDict();
-    uint32_t Intern(std::string_view name);      // its number, a new one when needed; 0 for an empty name
-    uint32_t Find(std::string_view name) const;  // 0: none
+    uint32_t Intern(std::string_view name);       // its number, a new one when needed; 0 for an empty name
+    uint32_t Find(std::string_view name) const;   // 0: none
     std::string_view GetName(uint32_t id) const;  // empty: none; valid until the next change
 
     struct Stored {
@@ -26,7 +26,7 @@ class SymbolDict {
     Stored Detach();             // the dictionary is empty then
     bool Attach(Stored stored);  // false for damaged blocks; the dictionary is empty then
 
-  private:
+ private:
     HashDict ids_;
     GrowBuf names_;
 };

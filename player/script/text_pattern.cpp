@@ -17,7 +17,7 @@ bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 // Compares characters of text and pattern, which take two bytes each on a double-byte system.
 class Characters {
-  public:
+ public:
     Characters(std::string_view text, std::string_view pattern, TextFindOptions options)
         : text_(text), pattern_(pattern), options_(options), isDoubleByte_(GetStrSettings().doubleByte) {}
 
@@ -30,7 +30,8 @@ class Characters {
     bool Match(size_t textAt, size_t patternAt) const {
         if (pattern_[patternAt] == '?') return true;
         if (pattern_[patternAt] == '\\' && ++patternAt == pattern_.size()) return false;
-        if (isDoubleByte_ && (!IsSingleByteCharAt(text_, textAt) || !IsSingleByteCharAt(pattern_, patternAt))) {
+        if (isDoubleByte_ &&
+            (!IsSingleByteCharAt(text_, textAt) || !IsSingleByteCharAt(pattern_, patternAt))) {
             return StrCharEqual(text_.substr(textAt), pattern_.substr(patternAt));
         }
         uint8_t a = static_cast<uint8_t>(text_[textAt]), b = static_cast<uint8_t>(pattern_[patternAt]);
@@ -38,7 +39,7 @@ class Characters {
     }
     bool MaySkip(size_t textAt) const { return options_.skipPunct && TextIsPunct(text_[textAt]); }
 
-  private:
+ private:
     std::string_view text_;
     std::string_view pattern_;
     TextFindOptions options_;
@@ -112,7 +113,7 @@ std::string_view WithoutComment(std::string_view text) {
 
 // One alternative of a response's title.
 class Alternative {
-  public:
+ public:
     Alternative(uint32_t number, std::string_view text, const ResponseOptions& options, MatchedWords& matched)
         : number_(number), words_(WordsOf(text)), options_(options), matched_(matched) {}
 
@@ -133,11 +134,12 @@ class Alternative {
             count = static_cast<uint32_t>(std::ranges::count_if(
                 matched_.values(), [&](uint32_t key) { return key / kWordsPerAlternative == number_; }));
         }
-        size_t required = options_.wordsRequired > 0 ? static_cast<size_t>(options_.wordsRequired) : words_.size();
+        size_t required =
+            options_.wordsRequired > 0 ? static_cast<size_t>(options_.wordsRequired) : words_.size();
         return count >= required;
     }
 
-  private:
+ private:
     uint32_t Key(uint32_t word) const { return number_ * kWordsPerAlternative + word; }
 
     // The first word that the typed one matches and that is not taken yet; 0 for none.
@@ -148,7 +150,8 @@ class Alternative {
             size_t length = TextFind(typed, words_[word - 1], options);
             if (length == kNoMatch) continue;
             std::string_view rest = typed.substr(length);
-            if (rest.empty() || (options_.ignorePunctuation && std::ranges::all_of(rest, TextIsPunct))) return word;
+            if (rest.empty() || (options_.ignorePunctuation && std::ranges::all_of(rest, TextIsPunct)))
+                return word;
         }
         return 0;
     }
@@ -223,8 +226,8 @@ ResponseOptions ReadResponseOptions(NodeId icon) {
     return options;
 }
 
-bool MatchesResponse(std::string_view title, std::string_view typed, int tries, const ResponseOptions& options,
-                     MatchedWords& matched) {
+bool MatchesResponse(std::string_view title, std::string_view typed, int tries,
+                     const ResponseOptions& options, MatchedWords& matched) {
     std::string spaceless;
     if (options.ignoreSpaces) {
         std::ranges::remove_copy(typed, std::back_inserter(spaceless), ' ');

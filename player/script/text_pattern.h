@@ -57,7 +57,7 @@ ResponseOptions ReadResponseOptions(NodeId icon);
 using MatchedWords = LongArray;
 
 // Whether what the learner typed matches a response's title at this try (from 1).
-bool MatchesResponse(std::string_view title, std::string_view typed, int tries, const ResponseOptions& options,
-                     MatchedWords& matched);
+bool MatchesResponse(std::string_view title, std::string_view typed, int tries,
+                     const ResponseOptions& options, MatchedWords& matched);
 
 }  // namespace player

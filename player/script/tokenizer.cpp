@@ -12,10 +12,11 @@
 namespace player {
 
 const std::string_view TokenTextTable[kTokenCount] = {
-    "",   "(",    ")",    "*",   "/",      "+",     "-",    "=",    ">",    "<",  "<=",   ">=", "<>", "&",
-    "|",  "~",    ":=",   "",    "",       "",      "FALSE", "TRUE", "!",   "\r\n", "",   "",   "!",  "!",
-    "",   "",     "",     "",    "!",      "",      "",     "^",    "Test", "**", "",     ":",  "ON", "OFF",
-    "if", "then", "else", "end", "repeat", "while", "exit", "next", "with", "to", "down", "[",  "]",  "in",
+    "",     "(",    ")",    "*",  "/",    "+",   "-",  "=",    ">",     "<",    "<=",     ">=",
+    "<>",   "&",    "|",    "~",  ":=",   "",    "",   "",     "FALSE", "TRUE", "!",      "\r\n",
+    "",     "",     "!",    "!",  "",     "",    "",   "",     "!",     "",     "",       "^",
+    "Test", "**",   "",     ":",  "ON",   "OFF", "if", "then", "else",  "end",  "repeat", "while",
+    "exit", "next", "with", "to", "down", "[",   "]",  "in",
 };
 
 namespace {
@@ -34,17 +35,18 @@ struct Keyword {
     Token token;
 };
 constexpr Keyword KeywordTable[] = {
-    {"down", Token::kDown}, {"else", Token::kElse}, {"end", Token::kEndWord},  {"exit", Token::kExit},
-    {"FALSE", Token::kFalse}, {"if", Token::kIf},   {"in", Token::kIn},        {"next", Token::kNext},
-    {"OFF", Token::kOff},   {"ON", Token::kOn},     {"repeat", Token::kRepeat}, {"Test", Token::kTest},
-    {"then", Token::kThen}, {"to", Token::kTo},     {"TRUE", Token::kTrue},    {"while", Token::kWhile},
+    {"down", Token::kDown},   {"else", Token::kElse}, {"end", Token::kEndWord},   {"exit", Token::kExit},
+    {"FALSE", Token::kFalse}, {"if", Token::kIf},     {"in", Token::kIn},         {"next", Token::kNext},
+    {"OFF", Token::kOff},     {"ON", Token::kOn},     {"repeat", Token::kRepeat}, {"Test", Token::kTest},
+    {"then", Token::kThen},   {"to", Token::kTo},     {"TRUE", Token::kTrue},     {"while", Token::kWhile},
     {"with", Token::kWith},
 };
 
 Token ExprKeyword(std::string_view word) {
     if (word.size() > kKeywordLimit) return Token::kEnd;
     for (const Keyword& keyword : KeywordTable) {
-        if (keyword.name.size() == word.size() && StrCompareNoCaseAscii(keyword.name, word) == 0) return keyword.token;
+        if (keyword.name.size() == word.size() && StrCompareNoCaseAscii(keyword.name, word) == 0)
+            return keyword.token;
     }
     return Token::kEnd;
 }
@@ -53,14 +55,29 @@ struct OperatorText {
     std::string_view text;
     Token token;
 };
-constexpr OperatorText kOperators[] = {  // longer ones first
-    {"**", Token::kPower},       {":=", Token::kAssign},       {"<=", Token::kLessOrEqual},
-    {"<>", Token::kNotEqual},    {">=", Token::kGreaterOrEqual}, {"&", Token::kAnd},
-    {"(", Token::kOpen},         {")", Token::kClose},         {"*", Token::kTimes},
-    {"+", Token::kPlus},         {"-", Token::kMinus},         {"/", Token::kDivide},
-    {":", Token::kColon},        {"<", Token::kLess},          {"=", Token::kEqual},
-    {">", Token::kGreater},      {"[", Token::kOpenBracket},   {"]", Token::kCloseBracket},
-    {"^", Token::kConcat},       {"|", Token::kOr},            {"~", Token::kNot},
+constexpr OperatorText kOperators[] = {
+    // longer ones first
+    {"**", Token::kPower},
+    {":=", Token::kAssign},
+    {"<=", Token::kLessOrEqual},
+    {"<>", Token::kNotEqual},
+    {">=", Token::kGreaterOrEqual},
+    {"&", Token::kAnd},
+    {"(", Token::kOpen},
+    {")", Token::kClose},
+    {"*", Token::kTimes},
+    {"+", Token::kPlus},
+    {"-", Token::kMinus},
+    {"/", Token::kDivide},
+    {":", Token::kColon},
+    {"<", Token::kLess},
+    {"=", Token::kEqual},
+    {">", Token::kGreater},
+    {"[", Token::kOpenBracket},
+    {"]", Token::kCloseBracket},
+    {"^", Token::kConcat},
+    {"|", Token::kOr},
+    {"~", Token::kNot},
 };
 
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
@@ -89,7 +106,7 @@ size_t ExprNameLength(std::string_view text) {
 
 // Scans one token after another.
 class Scanner {
-  public:
+ public:
     Scanner(NodeId icon, std::string_view text, SourceSeparators separators, TokenizedSource& result)
         : icon_(icon), text_(text), separators_(separators), result_(result) {
         const IntlSeparators& intl = GetIntlSeparators();
@@ -110,14 +127,15 @@ class Scanner {
     }
     size_t position() const { return at_; }
 
-  private:
+ private:
     char Peek(size_t ahead = 0) const { return at_ + ahead < text_.size() ? text_[at_ + ahead] : '\0'; }
 
     ScriptError Scan() {
         if (at_ == text_.size()) return Emit(Token::kEnd);
         char c = Peek();
         if (IsWhite(c)) return ScanWhite();
-        if (c == kContinuation && SkipContinuation()) return EmitText(Token::kBlank, std::string_view(&kContinuation, 1));
+        if (c == kContinuation && SkipContinuation())
+            return EmitText(Token::kBlank, std::string_view(&kContinuation, 1));
         if (c == '-' && Peek(1) == '-') return ScanComment();
         if (IsLetter(c) || c == '_' || c == '@') return ScanName();
         if (IsDigit(c) || (c == separators_.decimal && IsDigit(Peek(1)))) return ScanNumber();
@@ -246,7 +264,8 @@ class Scanner {
                 ++at_;
                 return true;
             }
-            size_t letter = c == '\\' && at_ + 1 < text_.size() ? kLetters.find(text_[at_ + 1]) : std::string_view::npos;
+            size_t letter =
+                c == '\\' && at_ + 1 < text_.size() ? kLetters.find(text_[at_ + 1]) : std::string_view::npos;
             if (letter != std::string_view::npos) {
                 c = kMeanings[letter];
                 ++at_;
@@ -284,7 +303,8 @@ class Scanner {
     }
 
     ScriptError Emit(Token kind) {
-        result_.tokens.push_back({kind, static_cast<uint32_t>(result_.stream.size()) + 1, 0, {start_, at_ - start_}});
+        result_.tokens.push_back(
+            {kind, static_cast<uint32_t>(result_.stream.size()) + 1, 0, {start_, at_ - start_}});
         result_.stream.push_back(static_cast<uint8_t>(kind));
         return ScriptError::kNone;
     }
@@ -308,7 +328,7 @@ class Scanner {
 
 // Follows the statements through the tokens as they are scanned.
 class StatementChecker {
-  public:
+ public:
     explicit StatementChecker(SourceKind kind)
         : inStatements_(kind == SourceKind::kStatements), statementStart_(inStatements_) {}
 
@@ -343,12 +363,14 @@ class StatementChecker {
             case Token::kAssign:
             case Token::kIn:
                 level.assignmentExpected = false;
-                return VariableIsAssignable(level.variable) ? ScriptError::kNone : ScriptError::kImproperAssignment;
+                return VariableIsAssignable(level.variable) ? ScriptError::kNone
+                                                            : ScriptError::kImproperAssignment;
             case Token::kInteger:
             case Token::kReal:
             case Token::kString:
             case Token::kStringHigh:
-            case Token::kSymbol: return statementStart_ ? ScriptError::kStatementExpected : ScriptError::kNone;
+            case Token::kSymbol:
+                return statementStart_ ? ScriptError::kStatementExpected : ScriptError::kNone;
             case Token::kFunction: inTest_ = statementStart_ = false; return ScriptError::kNone;
             case Token::kTest:
                 inTest_ |= statementStart_;
@@ -382,7 +404,7 @@ class StatementChecker {
         }
     }
 
-  private:
+ private:
     struct Level {  // one for each open bracket
         bool assignmentExpected = false;
         VariableReference variable;  // the first one since the last part; id 0 for none
@@ -430,7 +452,8 @@ ScriptError ExprTokenize(NodeId icon, std::string_view text, SourceKind kind, So
             if (code == ScriptError::kAssignmentExpected) error.length = 1;
             return code;
         }
-        if (token.kind == Token::kAssign) result.stream[token.dataStart - 1] = static_cast<uint8_t>(Token::kAssign);
+        if (token.kind == Token::kAssign)
+            result.stream[token.dataStart - 1] = static_cast<uint8_t>(Token::kAssign);
         lineStarts = token.kind == Token::kLineEnd;
     } while (result.tokens.back().kind != Token::kEnd);
     return ScriptError::kNone;

@@ -38,57 +38,59 @@ void DestroyObject(ScriptObject* object) {
 
 ScriptValue::ScriptValue(ScriptObject* object) {
     if (object == nullptr) return;
-    tag_ = Tag(object->kind()) | kCounted;
-    Put<Counted*>(object);
+    Hold(object->kind(), object);
     ++object->references;
+}
+
+void ScriptValue::Hold(ValueType type, Counted* shared) {
+    Fill(Tag(type) | kCounted, reinterpret_cast<uintptr_t>(shared));
 }
 
 void ScriptValue::SetText(std::string_view text) {
     if (text.size() <= kInlineLimit) {
-        tag_ = Tag(ValueType::kString, static_cast<unsigned>(text.size()) + 1);
-        std::memcpy(rest_, text.data(), text.size());
+        Fill(Tag(ValueType::kString, static_cast<unsigned>(text.size()) + 1), 0);
+        text.copy(bytes_ + kTextStart, text.size());
         return;
     }
     SharedText* shared = NewText(text.size());
     shared->length = static_cast<uint32_t>(text.size());
-    std::memcpy(shared->characters(), text.data(), text.size());
-    tag_ = kCounted;
-    Put<Counted*>(shared);
+    text.copy(shared->characters(), text.size());
+    Hold(ValueType::kString, shared);
 }
 
 void ScriptValue::Append(std::string_view more) {
     std::string_view old = text();
     size_t length = old.size() + more.size();
-    if (!(tag_ & kCounted) && length <= kInlineLimit) {
-        std::memmove(rest_ + old.size(), more.data(), more.size());
-        tag_ = Tag(ValueType::kString, static_cast<unsigned>(length) + 1);
+    if (!(tag() & kCounted) && length <= kInlineLimit) {
+        more.copy(bytes_ + kTextStart + old.size(), more.size());
+        uint16_t longer = Tag(ValueType::kString, static_cast<unsigned>(length) + 1);
+        std::memcpy(bytes_, &longer, sizeof(longer));
         return;
     }
-    if (tag_ & kCounted) {
-        auto* shared = static_cast<SharedText*>(Get<Counted*>());
+    if (tag() & kCounted) {
+        auto* shared = static_cast<SharedText*>(counted());
         if (shared->references == 1 && length <= shared->capacity) {
-            std::memcpy(shared->characters() + shared->length, more.data(), more.size());
+            more.copy(shared->characters() + shared->length, more.size());
             shared->length = static_cast<uint32_t>(length);
             return;
         }
     }
     // `more` may be a part of the old text, which therefore lives until both are copied.
     SharedText* grown = NewText(length * 2);
-    std::memcpy(grown->characters(), old.data(), old.size());
-    std::memcpy(grown->characters() + old.size(), more.data(), more.size());
+    old.copy(grown->characters(), old.size());
+    more.copy(grown->characters() + old.size(), more.size());
     grown->length = static_cast<uint32_t>(length);
     Release();
-    tag_ = kCounted;
-    Put<Counted*>(grown);
+    Hold(ValueType::kString, grown);
 }
 
 void ScriptValue::ReleaseCounted() {
-    Counted* counted = Get<Counted*>();
-    if (--counted->references != 0) return;
+    Counted* shared = counted();
+    if (--shared->references != 0) return;
     if (IsString()) {
-        std::free(static_cast<SharedText*>(counted));
+        std::free(static_cast<SharedText*>(shared));
     } else {
-        DestroyObject(static_cast<ScriptObject*>(counted));
+        DestroyObject(static_cast<ScriptObject*>(shared));
     }
 }
 

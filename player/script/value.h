@@ -15,6 +15,7 @@
 // Texts hold no zero byte: whoever takes text from outside ends it at the first one.
 #pragma once
 
+#include <bit>
 #include <concepts>
 #include <cstdint>
 #include <cstring>
@@ -72,18 +73,22 @@ struct SharedText : Counted {
 class ScriptObject;
 
 class ScriptValue {
-  public:
+ public:
     static constexpr size_t kInlineLimit = 14;  // characters that need no heap
 
     ScriptValue() = default;
-    ScriptValue(std::integral auto number) : tag_(kIntegerTag) { Put(static_cast<int32_t>(number)); }
-    ScriptValue(double number) : tag_(kRealTag) { Put(number); }
+    ScriptValue(std::integral auto number) { Fill(kIntegerTag, static_cast<uint32_t>(number)); }
+    ScriptValue(double number) { Fill(kRealTag, std::bit_cast<uint64_t>(number)); }
     ScriptValue(std::string_view text) { SetText(text); }
     ScriptValue(const char* text) : ScriptValue(std::string_view(text)) {}
     ScriptValue(const std::string& text) : ScriptValue(std::string_view(text)) {}
-    ScriptValue(Symbol symbol) : tag_(Tag(ValueType::kSymbol)) { Put(symbol); }
-    ScriptValue(VariableReference reference) : tag_(Tag(ValueType::kReference)) { Put(reference); }
-    explicit ScriptValue(ScriptObject* object);  // one more reference to the object; null gives a cleared value
+    ScriptValue(Symbol symbol) { Fill(Tag(ValueType::kSymbol), symbol.id); }
+    ScriptValue(VariableReference reference) {
+        Fill(Tag(ValueType::kReference),
+             reference.id | uint64_t{reference.iconAtRunTime} << 16 | uint64_t{reference.icon} << 32);
+    }
+    explicit ScriptValue(
+        ScriptObject* object);  // one more reference to the object; null gives a cleared value
 
     ScriptValue(const ScriptValue& other) {
         other.Share();
@@ -91,10 +96,10 @@ class ScriptValue {
     }
     ScriptValue(ScriptValue&& other) noexcept {
         TakeBits(other);
-        other.tag_ = 0;
+        other.Fill(0, 0);
     }
     ScriptValue& operator=(const ScriptValue& other) {
-        if (((tag_ | other.tag_) & kCounted) == 0) {
+        if (((tag() | other.tag()) & kCounted) == 0) {
             TakeBits(other);
             return *this;
         }
@@ -109,55 +114,56 @@ class ScriptValue {
     }
     ~ScriptValue() { Release(); }
 
-    ValueType type() const { return static_cast<ValueType>(tag_ & 0xFF); }
-    bool IsCleared() const { return tag_ == 0; }
-    bool IsEmpty() const { return tag_ == 0 || tag_ == Tag(ValueType::kString, 1); }  // no text at all
-    bool IsString() const { return (tag_ & 0xFF) == 0; }
-    bool IsInteger() const { return tag_ == kIntegerTag; }
-    bool IsReal() const { return tag_ == kRealTag; }
+    ValueType type() const { return static_cast<ValueType>(bytes_[0]); }
+    bool IsCleared() const { return tag() == 0; }
+    bool IsEmpty() const { return tag() == 0 || tag() == Tag(ValueType::kString, 1); }  // no text at all
+    bool IsString() const { return bytes_[0] == 0; }
+    bool IsInteger() const { return tag() == kIntegerTag; }
+    bool IsReal() const { return tag() == kRealTag; }
     bool IsNumber() const { return IsInteger() || IsReal(); }
     bool IsObject() const { return IsObjectType(type()); }
 
     // Each only for a value of that type; conversions are below.
-    int32_t integer() const { return Get<int32_t>(); }
-    double real() const { return Get<double>(); }
-    Symbol symbol() const { return Get<Symbol>(); }
-    VariableReference reference() const { return Get<VariableReference>(); }
+    int32_t integer() const { return static_cast<int32_t>(payload()); }
+    double real() const { return std::bit_cast<double>(payload()); }
+    Symbol symbol() const { return {static_cast<uint32_t>(payload())}; }
+    VariableReference reference() const {
+        return {static_cast<uint16_t>(payload()), static_cast<uint16_t>(payload() >> 16),
+                static_cast<uint16_t>(payload() >> 32)};
+    }
     std::string_view text() const {
-        if (tag_ & kCounted) {
-            const auto* shared = static_cast<const SharedText*>(Get<Counted*>());
+        if (tag() & kCounted) {
+            const auto* shared = static_cast<const SharedText*>(counted());
             return {shared->characters(), shared->length};
         }
-        return {rest_, tag_ == 0 ? 0u : (tag_ >> 8) - 1u};
+        return {bytes_ + kTextStart, tag() == 0 ? 0u : (tag() >> 8) - 1u};
     }
     ScriptObject* object() const;  // null for a value of another type
 
     // For results in a place that is used again and again.
     void SetInteger(int32_t number) {
         Release();
-        tag_ = kIntegerTag;
-        Put(number);
+        Fill(kIntegerTag, static_cast<uint32_t>(number));
     }
     void SetReal(double number) {
         Release();
-        tag_ = kRealTag;
-        Put(number);
+        Fill(kRealTag, std::bit_cast<uint64_t>(number));
     }
     void Clear() {
         Release();
-        tag_ = 0;
+        Fill(0, 0);
     }
     // Adds to a text; in place when this value alone holds it.
     void Append(std::string_view more);
 
     static bool BothIntegers(const ScriptValue& a, const ScriptValue& b) {
-        return a.tag_ == kIntegerTag && b.tag_ == kIntegerTag;
+        return a.tag() == kIntegerTag && b.tag() == kIntegerTag;
     }
     static bool BothReals(const ScriptValue& a, const ScriptValue& b) {
-        return a.tag_ == kRealTag && b.tag_ == kRealTag;
+        return a.tag() == kRealTag && b.tag() == kRealTag;
     }
 
-  private:
+ private:
     static constexpr uint16_t kCounted = 0x8000;
     static constexpr uint16_t kIntegerTag = static_cast<uint16_t>(ValueType::kInteger);
     static constexpr uint16_t kRealTag = static_cast<uint16_t>(ValueType::kReal);
@@ -165,40 +171,47 @@ class ScriptValue {
         return static_cast<uint16_t>(static_cast<unsigned>(type) | form << 8);
     }
 
-    // What is no text lies in the last eight bytes.
-    template <class Payload>
-    Payload Get() const {
-        Payload payload;
-        std::memcpy(&payload, rest_ + 6, sizeof(Payload));
-        return payload;
-    }
-    template <class Payload>
-    void Put(Payload payload) {
-        std::memcpy(rest_ + 6, &payload, sizeof(Payload));
-    }
+    uint16_t tag() const { return Load<uint16_t>(0); }
+    uint64_t payload() const { return Load<uint64_t>(kPayloadStart); }
+    Counted* counted() const { return Load<Counted*>(kPayloadStart); }
 
-    void SetText(std::string_view text);  // of a value that holds nothing
-    void TakeBits(const ScriptValue& other) {
-        std::memcpy(static_cast<void*>(this), static_cast<const void*>(&other), sizeof(*this));
+    template <class Number>
+    Number Load(size_t at) const {
+        Number number;
+        std::memcpy(&number, bytes_ + at, sizeof(Number));
+        return number;
     }
+    // Values are written and copied in two halves of eight bytes. A processor hands what it has just stored on to the
+    // next load at once only when the load asks for no more than that store wrote.
+    void Fill(uint64_t head, uint64_t payload) {
+        std::memcpy(bytes_, &head, sizeof(head));
+        std::memcpy(bytes_ + kPayloadStart, &payload, sizeof(payload));
+    }
+    void TakeBits(const ScriptValue& other) {
+        uint64_t head = other.Load<uint64_t>(0), payload = other.payload();
+        asm("" : "+r"(head), "+r"(payload));  // keeps the compiler from joining the halves
+        Fill(head, payload);
+    }
+    void SetText(std::string_view text);  // of a value that holds nothing
+    void Hold(ValueType type, Counted* shared);
     void Swap(ScriptValue& other) {
-        char bits[sizeof(*this)];
-        std::memcpy(bits, static_cast<const void*>(this), sizeof(bits));
+        uint64_t head = Load<uint64_t>(0), payload = this->payload();
         TakeBits(other);
-        std::memcpy(static_cast<void*>(&other), bits, sizeof(bits));
+        other.Fill(head, payload);
     }
     void Share() const {
-        if (tag_ & kCounted) ++Get<Counted*>()->references;
+        if (tag() & kCounted) ++counted()->references;
     }
     void Release() {
-        if (tag_ & kCounted) ReleaseCounted();
+        if (tag() & kCounted) ReleaseCounted();
     }
     void ReleaseCounted();
 
-    alignas(8) uint16_t tag_ = 0;
-    char rest_[kInlineLimit] = {};
+    static constexpr size_t kTextStart = sizeof(uint16_t);
+    static constexpr size_t kPayloadStart = 8;
+    alignas(8) char bytes_[kTextStart + kInlineLimit] = {};
 };
-static_assert(sizeof(ScriptValue) == 16);
+static_assert(sizeof(ScriptValue) == 16 && std::endian::native == std::endian::little);
 
 // --- Conversion. None of these fails: text that reads as no number is 0. ---
 
@@ -216,14 +229,14 @@ std::string ValueToString(const ScriptValue& value);
 
 // The text of any value to look at: texts are not copied, numbers need no heap.
 class ValueText {
-  public:
+ public:
     explicit ValueText(const ScriptValue& value);
     ValueText(const ValueText&) = delete;
     ValueText& operator=(const ValueText&) = delete;
     operator std::string_view() const { return view_; }
     std::string_view view() const { return view_; }
 
-  private:
+ private:
     std::string_view view_;
     std::string long_;
     char short_[24];

@@ -46,7 +46,8 @@ std::string LoadPieceText(uint16_t slot, StoredCell cell) {
 
 ScriptValue DecodeInitialValue(uint16_t slot, NodeId icon, StoredCell cell) {
     uint8_t type = cell[1];
-    bool isText = type == static_cast<uint8_t>(ValueType::kString) || type == kListAsText || type == kSymbolAsText;
+    bool isText =
+        type == static_cast<uint8_t>(ValueType::kString) || type == kListAsText || type == kSymbolAsText;
     if (!isText) return ReadPlain(cell);
     std::string text = cell[2] == kPieceRecord ? LoadPieceText(slot, cell)
                        : cell[2] == kInline    ? UpToZero(cell.subspan(8))
@@ -57,7 +58,8 @@ ScriptValue DecodeInitialValue(uint16_t slot, NodeId icon, StoredCell cell) {
     if (type == kListAsText) {
         ScriptValue list;
         SourcePart part;
-        ScriptError error = EvalConstantText(icon, text, ConstantReferences::kRefused, {'.', ','}, list, part);
+        ScriptError error =
+            EvalConstantText(icon, text, ConstantReferences::kRefused, {'.', ','}, list, part);
         return error == ScriptError::kNone ? list : ScriptValue();
     }
     ScriptValue value = text;
@@ -117,7 +119,8 @@ Bytes ValueWriter::WriteObjects() {
         }
         size_t size = elements.size();
         if (object.IsPropertyKind()) {
-            for (const ScriptValue& value : static_cast<const PropListObject&>(object).values()) Write(elements, value);
+            for (const ScriptValue& value : static_cast<const PropListObject&>(object).values())
+                Write(elements, value);
         }
         all.U32(static_cast<uint32_t>(kObjectHeader + elements.size()));
         all.U8(static_cast<uint8_t>(object.kind()));
@@ -144,7 +147,8 @@ ValueReader::ValueReader(const SymbolDict& symbols, LoadText loadText, std::span
         uint32_t size = object.U32();
         object.Skip(holders);
         if (!reader.ok() || !object.ok()) break;
-        bool isCoordinates = kind == static_cast<uint8_t>(ValueType::kRect) || kind == static_cast<uint8_t>(ValueType::kPoint);
+        bool isCoordinates =
+            kind == static_cast<uint8_t>(ValueType::kRect) || kind == static_cast<uint8_t>(ValueType::kPoint);
         uint64_t expected = uint64_t{count} * (isCoordinates ? sizeof(uint32_t) : kCellSize);
         size_t parts = kind >= static_cast<uint8_t>(ValueType::kPropertyList) ? 2 : 1;
         bool fits = count <= kElementLimit && size == expected && object.left() == size * parts;
@@ -162,7 +166,8 @@ void ValueReader::Fill(ScriptValue& value, std::span<const uint8_t> elements) co
     if (object->IsPropertyKind()) {
         std::vector<ScriptValue> names;
         for (size_t i = elements.size() / kCellSize / 2; i > 0; --i) names.push_back(readCell());
-        for (const ScriptValue& name : names) (void)static_cast<PropListObject*>(object)->AppendPair(name, readCell());
+        for (const ScriptValue& name : names)
+            (void)static_cast<PropListObject*>(object)->AppendPair(name, readCell());
     } else if (value.type() == ValueType::kLinearList) {
         while (reader.left() != 0) (void)object->Append(readCell());
     } else {

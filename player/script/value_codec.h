@@ -35,7 +35,7 @@ ScriptValue DecodeInitialValue(uint16_t slot, NodeId icon, StoredCell cell);
 // by the numbers of a dictionary that is saved with them.
 
 class ValueWriter {
-  public:
+ public:
     using StoreText = std::function<uint16_t(std::string_view text)>;  // a record's number; 0 when it fails
     ValueWriter(SymbolDict& symbols, StoreText storeText)
         : symbols_(symbols), storeText_(std::move(storeText)) {}
@@ -47,7 +47,7 @@ class ValueWriter {
     //     the elements: u32 coordinates, or cells; of property lists the names, then the values
     Bytes WriteObjects();
 
-  private:
+ private:
     uint32_t NumberOf(const ScriptObject& object);
 
     SymbolDict& symbols_;
@@ -57,14 +57,14 @@ class ValueWriter {
 };
 
 class ValueReader {
-  public:
+ public:
     using LoadText = std::function<std::string(uint16_t record)>;
     // Makes the objects. Damaged ones stay empty.
     ValueReader(const SymbolDict& symbols, LoadText loadText, std::span<const uint8_t> objects);
 
     ScriptValue Read(StoredCell cell) const;
 
-  private:
+ private:
     void Fill(ScriptValue& object, std::span<const uint8_t> elements) const;
 
     const SymbolDict& symbols_;

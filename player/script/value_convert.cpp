@@ -47,7 +47,7 @@ int TruthWord(std::string_view text) {
 
 // The digits, signs and decimal signs (as points) of a text, zero-ended.
 class NumberCharacters {
-  public:
+ public:
     explicit NumberCharacters(std::string_view text) {
         if (GetStrSettings().doubleByte) {
             std::string normal = StrNormalizeNumber(text, kNumberTextLimit + 1);
@@ -80,7 +80,7 @@ class NumberCharacters {
         return minus_ ? -number : number;
     }
 
-  private:
+ private:
     char characters_[kNumberTextLimit + 1];
     char* end_ = characters_;
     const char* at_ = characters_;
@@ -130,7 +130,8 @@ std::string TextOf(const ScriptValue& value, const ObjectTextStyle& style) {
     switch (value.type()) {
         case ValueType::kString: return std::string(value.text());
         case ValueType::kInteger:
-            return FormatNumberInt(value.integer(), style.defaultNumbers ? kIntegerFormat : style.numberFormat);
+            return FormatNumberInt(value.integer(),
+                                   style.defaultNumbers ? kIntegerFormat : style.numberFormat);
         case ValueType::kReal:
             return FormatNumber(value.real(), style.defaultNumbers ? kRealFormat : style.numberFormat);
         case ValueType::kSymbol: return SymbolText(value.symbol());

@@ -18,7 +18,8 @@ namespace {
 ScriptValue ElementOf(const ScriptObject& object, int32_t index) {
     ScriptValue name, element;
     if (object.IsPropertyKind()) {
-        if (static_cast<const PropListObject&>(object).GetPairAt(index, name, element) != ErrorCode::kOk) return {};
+        if (static_cast<const PropListObject&>(object).GetPairAt(index, name, element) != ErrorCode::kOk)
+            return {};
     } else if (object.GetAt(index, element) != ErrorCode::kOk) {
         return {};
     }
@@ -94,7 +95,8 @@ int CompareWithObject(const ScriptValue& a, const ScriptValue& b) {
 int Compare(const ScriptValue& a, const ScriptValue& b) {
     if (ScriptValue::BothIntegers(a, b)) return a.integer() < b.integer() ? -1 : a.integer() > b.integer();
     if (a.IsObject() || b.IsObject()) return CompareWithObject(a, b);
-    bool asTexts = (a.IsString() && b.IsString()) || a.type() == ValueType::kSymbol || b.type() == ValueType::kSymbol;
+    bool asTexts =
+        (a.IsString() && b.IsString()) || a.type() == ValueType::kSymbol || b.type() == ValueType::kSymbol;
     if (asTexts) return ValueStringCompare(a, b);
     ScriptValue left = a, right = b;
     ValueConvert(left, ValueType::kNumber);
@@ -118,6 +120,7 @@ bool ValuesEqual(const ScriptValue& a, const ScriptValue& b) {
 }
 
 int ValueStringCompare(const ScriptValue& a, const ScriptValue& b) {
+    if (a.IsString() && b.IsString()) return StrCompareLocale(a.text(), b.text());
     return StrCompareLocale(ValueText(a), ValueText(b));
 }
 
@@ -127,14 +130,15 @@ void ValueArithmetic(Token op, ScriptValue& left, const ScriptValue& right) {
         return SetEvalError(ScriptError::kInvalidOperator);
     }
     if (left.IsObject() || right.IsObject()) {
-        return ApplyToElements(left, right, [op](ScriptValue& a, const ScriptValue& b) { ValueArithmetic(op, a, b); });
+        return ApplyToElements(left, right,
+                               [op](ScriptValue& a, const ScriptValue& b) { ValueArithmetic(op, a, b); });
     }
     ScriptValue other = right;
     ValueConvert(left, ValueType::kNumber);
     ValueConvert(other, ValueType::kNumber);
     if (ScriptValue::BothIntegers(left, other) && op != Token::kDivide && op != Token::kPower) {
-        left.SetInteger(static_cast<int32_t>(Calculate(op, static_cast<uint32_t>(left.integer()),
-                                                       static_cast<uint32_t>(other.integer()))));
+        left.SetInteger(static_cast<int32_t>(
+            Calculate(op, static_cast<uint32_t>(left.integer()), static_cast<uint32_t>(other.integer()))));
     } else {
         left.SetReal(Calculate(op, ValueToReal(left), ValueToReal(other)));
     }

@@ -27,7 +27,8 @@ struct SysVarEntry {
     // 4 a response, 5 a path, 6 the executing icon, 7 a framework, 8 the named one, if any, 16 a Mentorix icon
     uint8_t iconKind;
     bool assignable;
-    uint8_t event;  // the kind of engine event that tells of a change; 3: none comes, look again after some ms
+    uint8_t
+        event;  // the kind of engine event that tells of a change; 3: none comes, look again after some ms
     uint32_t eventParameter;
     uint16_t flags;
 };

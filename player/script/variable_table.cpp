@@ -1,5 +1,7 @@
 #include "player/script/variable_table.h"
 
+#include <algorithm>
+
 #include "player/core/internal_error.h"
 #include "player/script/name_index.h"
 
@@ -86,6 +88,32 @@ void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const Script
     ConvertToRow(converted, row);
     if (row.flags & kKeptVariable) KeepVariable(id, converted);
     if (VariableSetter set = handlers[id - kFirstSysVar].set) set(call, converted);
+}
+
+void ResetSysVar(uint16_t id) {
+    constexpr uint16_t kStay[] = {
+        VariableId("EntryText"),
+        VariableId("BranchPath"),
+        VariableId("UserName"),
+        VariableId("Movable"),
+        VariableId("Resume"),
+        VariableId("ObjectMatched"),
+        VariableId("TimeOutLimit"),
+        VariableId("ForceCaps"),
+        VariableId("Layer"),
+        VariableId("IconLog"),
+        VariableId("Checked"),
+        VariableId("DirectToScreen"),
+        VariableId("CMITrackAllInteractions"),
+        VariableId("CMITrackInteraction"),
+    };
+    if (!IsSysVar(id) || std::ranges::find(kStay, id) != std::end(kStay)) return;
+    const SysVarEntry& row = RowOf(id);
+    if (row.flags & kKeptVariable) KeepVariable(id, ScriptValue());
+    // What acts on the value is told what the variable reads now.
+    if (VariableSetter set = handlers[id - kFirstSysVar].set) {
+        set({id, 0, 0}, row.flags & kKeptVariable ? GetSysVarValue(0, 0, id) : EmptyOf(row.type));
+    }
 }
 
 ScriptValue GetKeptVariable(uint16_t id) {

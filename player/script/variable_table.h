@@ -51,6 +51,9 @@ void SetSysVarIconResolver(SysVarIconResolver resolver);
 ScriptValue GetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id);
 void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const ScriptValue& value);
 
+// Back to the empty value, or to no kept value; some variables, such as the learner's name, stay as they are.
+void ResetSysVar(uint16_t id);
+
 // The kept value of a variable of the piece, and changing it without setter or conversion.
 ScriptValue GetKeptVariable(uint16_t id);
 void KeepVariable(uint16_t id, ScriptValue value);

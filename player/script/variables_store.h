@@ -114,6 +114,8 @@ class VariablesStore : public ScriptHost {
     void TranslateForLibrary(Key& key);
     uint16_t FindRuntimeName(std::string_view name) const;
     bool MakeRecords();
+    ErrorCode TakeRecords(std::span<const uint8_t> state);
+    ErrorCode Load(std::span<const uint8_t> state);
     ErrorCode StorePart(StateRecord part, Bytes bytes);
     Bytes LoadPart(StateRecord part) const;
 

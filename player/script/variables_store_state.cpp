@@ -22,6 +22,10 @@ namespace player {
 
 namespace {
 
+// Types of records, by which a damaged state is kept from taking those of others.
+constexpr int16_t kPartType = 201;
+constexpr int16_t kTextType = 202;
+
 constexpr size_t kPlaceSize = 32;
 constexpr size_t kPlaceContent = 22;
 constexpr size_t kNextNumberAt = 26;
@@ -53,7 +57,7 @@ const VariablesStore::IconList VariablesStore::kIconLists[] = {
 bool VariablesStore::MakeRecords() {
     for (int part = 0; part < kStateRecords; ++part) {
         if (part == kReserved || records_[part] != 0) continue;
-        records_[part] = NumberOf(NewRecord(kLearnerSlot, kAnyRecordType));
+        records_[part] = NumberOf(NewRecord(kLearnerSlot, kPartType));
         if (records_[part] == 0) return false;
     }
     return true;
@@ -62,7 +66,7 @@ bool VariablesStore::MakeRecords() {
 ErrorCode VariablesStore::StartNew() { return MakeRecords() ? ErrorCode::kOk : RecordStoreLastError(); }
 
 ErrorCode VariablesStore::StorePart(StateRecord part, Bytes bytes) {
-    return StoreRecord(LearnerRecord(records_[part]), kAnyRecordType, std::move(bytes));
+    return StoreRecord(LearnerRecord(records_[part]), kPartType, std::move(bytes));
 }
 
 Bytes VariablesStore::LoadPart(StateRecord part) const {
@@ -86,8 +90,7 @@ ErrorCode VariablesStore::Save(std::span<uint8_t> state) {
     textRecords_.clear();
     auto storeText = [&](std::string_view text) {
         if (freeRecords.empty()) {
-            if (uint16_t made = NumberOf(NewRecord(kLearnerSlot, kAnyRecordType)))
-                freeRecords.push_back(made);
+            if (uint16_t made = NumberOf(NewRecord(kLearnerSlot, kTextType))) freeRecords.push_back(made);
         }
         if (freeRecords.empty()) {
             error = ErrorCode::kTooManyRecords;
@@ -98,7 +101,7 @@ ErrorCode VariablesStore::Save(std::span<uint8_t> state) {
         ByteWriter bytes;
         bytes.ZeroEnded(text);
         if (error == ErrorCode::kOk)
-            error = StoreRecord(LearnerRecord(textRecords_.back()), kAnyRecordType, bytes.Take());
+            error = StoreRecord(LearnerRecord(textRecords_.back()), kTextType, bytes.Take());
         return textRecords_.back();
     };
 
@@ -109,7 +112,7 @@ ErrorCode VariablesStore::Save(std::span<uint8_t> state) {
     bool fits = true;
     for (const auto& [key, place] : places_) {
         const IconList* list = std::ranges::find(kIconLists, key.id, &IconList::id);
-        if (list == std::end(kIconLists)) {
+        if (list == std::end(kIconLists) || NumberOf(key.owner) == 0) {
             places.U32(key.owner);
             places.U16(key.id);
             writer.Write(places, place.value);
@@ -161,11 +164,26 @@ ErrorCode VariablesStore::Save(std::span<uint8_t> state) {
 
 ErrorCode VariablesStore::Restore(std::span<const uint8_t> state) {
     Release();
-    if (state.size() != kStateSize) return ErrorCode::kWrongSize;
-    for (size_t part = 0; part < kStateRecords; ++part) records_[part] = LoadU16(&state[part * 2]);
+    ErrorCode error = state.size() == kStateSize ? Load(state) : ErrorCode::kWrongSize;
+    if (error != ErrorCode::kOk) Release();
+    return error;
+}
 
-    if (records_[kPlaces] == 0 || !LoadRecord(LearnerRecord(records_[kPlaces])))
-        return ErrorCode::kMemoryFull;
+// Which records the state names. Those of another type are not ours.
+ErrorCode VariablesStore::TakeRecords(std::span<const uint8_t> state) {
+    std::vector<uint16_t> taken;
+    for (size_t part = 0; part < kStateRecords; ++part) {
+        uint16_t number = LoadU16(&state[part * 2]);
+        if (number == 0 || GetRecordType(LearnerRecord(number)) != kPartType) continue;
+        if (std::ranges::find(taken, number) != taken.end()) return ErrorCode::kWrongSize;
+        taken.push_back(number);
+        records_[part] = number;
+    }
+    return records_[kPlaces] != 0 ? ErrorCode::kOk : ErrorCode::kMemoryFull;
+}
+
+ErrorCode VariablesStore::Load(std::span<const uint8_t> state) {
+    if (ErrorCode error = TakeRecords(state); error != ErrorCode::kOk) return error;
     Bytes places = LoadPart(kPlaces);
     uint64_t placeCount = LoadU32(&state[kPlaceCountAt]);
     if (placeCount * kPlaceSize > places.size()) return ErrorCode::kWrongSize;
@@ -175,7 +193,7 @@ ErrorCode VariablesStore::Restore(std::span<const uint8_t> state) {
     if (!dictionary.image.empty() && !symbols.Attach(std::move(dictionary))) return ErrorCode::kWrongSize;
     auto loadText = [this](uint16_t number) {
         RecordPtr record = LoadRecord(LearnerRecord(number));
-        if (!record) return std::string();
+        if (!record || GetRecordType(LearnerRecord(number)) != kTextType) return std::string();
         textRecords_.push_back(number);
         return ByteReader(record->bytes).ZeroEnded();
     };
@@ -228,6 +246,9 @@ ErrorCode VariablesStore::Restore(std::span<const uint8_t> state) {
         scriptArray()[item - 1u] = readCell(data);
         return true;
     });
+    // Damaged values may share a text; the next save gives each its own record.
+    std::ranges::sort(textRecords_);
+    textRecords_.erase(std::ranges::unique(textRecords_).begin(), textRecords_.end());
     for (int i = 0; i < kPluginStates; ++i) {
         if (plugins_[i].restore != nullptr)
             plugins_[i].restore(LoadPart(static_cast<StateRecord>(kHandlers + i)));

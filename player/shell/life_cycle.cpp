@@ -8,6 +8,8 @@
 #include "player/core/mem_block.h"
 #include "player/core/settings.h"
 #include "player/core/str.h"
+#include "player/engine/engine.h"
+#include "player/host/session.h"
 #include "player/script/functions.h"
 #include "player/shell/main_window.h"
 #include "player/shell/message_loop.h"
@@ -64,11 +66,15 @@ constexpr StartStep kUserInterface[] = {
     {"system menu", InitSystemMenu},
     {"dialog classes", RegisterDialogClasses},
     {"progress bar", RegisterProgressClass, true},
+    {"flowline engine", Start<StartEngine>},
     {"piece files", Start<InitPieceHost>},
+    {"plug-ins", Start<ZelSessionInit>},
 };
 
 constexpr ExitStep kExit[] = {
     {"piece files", [] { ClosePiece(); }},
+    {"flowline engine", StopEngine},
+    {"plug-ins", ZelSessionShutdown},
 };
 
 template <size_t count>

@@ -6,6 +6,8 @@
 #include "player/core/player_state.h"
 #include "player/core/resources.h"
 #include "player/display/presentation_window.h"
+#include "player/engine/run_state.h"
+#include "player/shell/piece_input.h"
 #include "player/store/library_links.h"
 #include "player/store/record_store.h"
 #include "player/ui/about_window.h"
@@ -23,6 +25,7 @@ constexpr std::string_view kClassName = "TQKMainClass";
 constexpr int kTitle = 10;
 constexpr int kIcon = 2;
 
+constexpr unsigned kQuitCommand = 30001;
 constexpr unsigned kFirstSystemCommand = 0x8000;
 
 // --- Commands ---
@@ -51,8 +54,11 @@ LResult Command(WindowId window, MessageNumber message, WParam wParam, LParam lP
     unsigned command = static_cast<unsigned>(wParam) & 0xFFFF;
     if (command >= kFirstSystemCommand) return SystemCommand(window, wParam, lParam);
     bool fromControl = message == kWmCommand && (lParam & 0xFFFF) != 0;
-    if (command != kAboutCommand || fromControl) return DefWindowProc(window, message, wParam, lParam);
-    ShowAboutWindow();
+    if (fromControl || (command != kAboutCommand && command != kQuitCommand)) {
+        return DefWindowProc(window, message, wParam, lParam);
+    }
+    if (command == kAboutCommand) ShowAboutWindow();
+    if (command == kQuitCommand) RequestQuit(QuitMode::kReturn, false);
     return 0;
 }
 
@@ -108,6 +114,7 @@ int AnswerOpenFileQuestion(std::string_view path) {
 }
 
 LResult MainWndProc(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
+    TellPiece(window, message, wParam, lParam);
     switch (message) {
         case kWmCreate: PlacePresentationWindow(window); return 0;
         case kWmClose: PlayerSetQuitting(); return 0;

@@ -2,7 +2,11 @@
 
 #include "platform/dialogs.h"
 #include "player/core/player_state.h"
+#include "player/engine/clocks.h"
+#include "player/engine/kernel.h"
+#include "player/engine/tasks.h"
 #include "player/shell/piece_host.h"
+#include "player/shell/piece_input.h"
 #include "player/ui/dialog_form.h"
 
 namespace player {
@@ -62,6 +66,7 @@ Verdict FilterKeyDown(const Message& message) {
 
 Verdict FilterCharacter(const Message& message) {
     if (!deadKey.composing) return {};
+    TellPieceOfComposedKey(message);
     deadKey.letterDown = false;
     deadKey.composing = message.wParam == deadKey.character;
     return {};
@@ -83,15 +88,25 @@ Verdict MessageFilter(const Message& message) {
     }
 }
 
+// Of keyboard or mouse: the learner is still there.
+bool IsInput(MessageNumber number) {
+    return (number >= kWmKeyDown && number < kWmKeyLast) ||
+           (number >= kWmMouseMove && number <= kWmMButtonDblClk) ||
+           (number >= kWmNcMouseMove && number <= kWmNcMButtonDblClk);
+}
+
 }  // namespace
 
 bool IsComposingDeadKey() { return deadKey.composing && deadKey.letterDown; }
 
 void DispatchPlayerMessage(const Message& message) {
+    if (IsInput(message.message)) NoteLearnerInput();
     Verdict verdict = MessageFilter(message);
-    if (!verdict.dispatch) return;
-    if (verdict.translate) TranslateMessage(message);
-    DispatchMessage(message);
+    if (verdict.dispatch) {
+        if (verdict.translate) TranslateMessage(message);
+        DispatchMessage(message);
+    }
+    StartTimeoutClock();
 }
 
 Pumped PumpMessages() {
@@ -104,10 +119,17 @@ Pumped PumpMessages() {
     return Pumped::kOne;
 }
 
+bool PumpAllMessages() {
+    Pumped pumped = Pumped::kOne;
+    while (pumped == Pumped::kOne) pumped = PumpMessages();
+    return pumped != Pumped::kClosing && !PlayerIsQuitting();
+}
+
 int RunMessageLoop() {
     Message message;
     while (GetMessage(message)) {
         DispatchPlayerMessage(message);
+        ExecIdleLoop(kAllTasks);
         if (PlayerIsQuitting() && IsWindow(GetMainWindow())) ClosePresentation();
     }
     // The end of the session comes without the window being closed.

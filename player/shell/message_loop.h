@@ -21,5 +21,6 @@ enum class Pumped {
     kClosing = 2,  // the player is to close: the loop must end
 };
 Pumped PumpMessages();
+bool PumpAllMessages();  // until none waits; false when the player is to close
 
 }  // namespace player

@@ -2,9 +2,16 @@
 
 #include "platform/cursors.h"
 #include "platform/windows.h"
+#include "player/core/char_map.h"
 #include "player/core/internal_error.h"
 #include "player/core/player_state.h"
 #include "player/display/presentation_window.h"
+#include "player/engine/kernel.h"
+#include "player/engine/records_file.h"
+#include "player/engine/run_state.h"
+#include "player/engine/stage.h"
+#include "player/shell/message_loop.h"
+#include "player/store/char_map_tables.h"
 #include "player/store/file_layer.h"
 #include "player/store/piece_file.h"
 #include "player/ui/change_disk.h"
@@ -48,8 +55,10 @@ void Present(unsigned openFlags) {
     platform::WindowId window = platform::GetMainWindow();
     platform::SetWindowText(window, GetPieceTitle());
     SetPresentationCaption(true);  // the piece before may have gone without
-    ApplyPresentationWindowStyle(window, (openFlags & kUseFileStyle) != 0);
+    ApplyPresentationWindowStyle(window, (openFlags & kKeepWindowPlace) != 0);
     if (!PieceKeepsCaption()) SetPresentationCaption(false);
+    BroadcastRunState(RunStateEvent::kShown);
+    if ((openFlags & kDontRunResumeIcon) == 0) RunResumeIcon();
 }
 
 }  // namespace
@@ -60,17 +69,36 @@ void InitPieceHost() {
     host.showOpenFailure = [](const std::string& file, const std::string& reason) {
         ShowMessage(kCannotOpen, kBecauseOfError, file, reason);
     };
+    host.recordsFile = LocateRecordsFile;
+    host.openRecordSession = OpenRecordSession;
+    host.newRecordSession = NewRecordSession;
+    host.closeRecordSession = CloseRecordSession;
+    host.loadFontMap = [](uint16_t slot) {
+        LoadCharMapTables(slot);
+        return ErrorCode::kOk;
+    };
+    host.afterClosing = [](bool) { GetCharMap().Reset(); };
     host.present = Present;
     host.askForPiece = AskForPiece;
     host.askForLibrary = AskForLibrary;
     host.closePlayer = [] { RequestPlayerClose(); };
     SetPieceHost(std::move(host));
     SetDiskRequest(AskForDisk);
-    SetErrorLogFiles([] { return OpenFileNames{PieceFile().Path(), {}}; });
+    SetSoundStopper([] { stage.stopSound(); });
+    stage.pumpMessages = PumpAllMessages;
+    SetErrorLogFiles([] {
+        bool hasRecords = PieceIsOpen() && !RecordsFileHasNoHandle();
+        return OpenFileNames{PieceFile().Path(), hasRecords ? GetRecordsFile().Path() : std::string()};
+    });
 }
 
 void ClosePresentation() {
-    ClosePiece();
+    if (PieceIsOpen()) {
+        // A session that cannot be saved must not keep the learner from leaving.
+        static_cast<void>(SaveRecordSession(false));
+        BroadcastRunState(RunStateEvent::kWindowClosing);
+        ClosePiece();
+    }
     platform::DestroyWindow(platform::GetMainWindow());
 }
 

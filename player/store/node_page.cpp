@@ -6,20 +6,18 @@
 namespace player {
 namespace {
 
-// Calls back with each part that isn't empty. Offsets that make no sense give empty parts.
+// The part of one index; empty for offsets that make no sense.
 template <class Byte>
-void ForEachPart(std::span<Byte> page, size_t offsetSize,
-                 const std::function<void(size_t, std::span<Byte>)>& part) {
-    auto offsetAt = [&](size_t at) -> size_t {
-        return offsetSize == 2 ? LoadU16(&page[at]) : LoadU32(&page[at]);
+std::span<Byte> PartAt(std::span<Byte> page, size_t offsetSize, size_t index) {
+    auto offset = [&](size_t n) -> size_t {
+        return offsetSize == 2 ? LoadU16(&page[2 * n]) : LoadU32(&page[4 * n]);
     };
-    if (page.size() < offsetSize) return;
-    size_t places = std::min({offsetAt(0), page.size(), (kNodesOnPage + 1) * offsetSize}) / offsetSize;
-    for (size_t i = 0; i + 1 < places; ++i) {
-        size_t start = offsetAt(i * offsetSize);
-        size_t end = std::min(offsetAt((i + 1) * offsetSize), page.size());
-        if (start < end) part(i, page.subspan(start, end - start));
-    }
+    if (page.size() < offsetSize) return {};
+    size_t places = std::min(offset(0), page.size()) / offsetSize;
+    if (index + 1 >= places) return {};
+    size_t start = offset(index);
+    size_t end = std::min(offset(index + 1), page.size());
+    return start < end ? page.subspan(start, end - start) : std::span<Byte>();
 }
 
 NodeRecord DecodeNode(std::span<uint8_t> bytes) {
@@ -75,7 +73,7 @@ Bytes EncodeParts(size_t count, size_t offsetSize, const std::function<void(size
 
 std::vector<NodeRecord> DecodeNodePage(std::span<uint8_t> page) {
     std::vector<NodeRecord> nodes(kNodesOnPage);
-    ForEachPart<uint8_t>(page, 2, [&](size_t i, std::span<uint8_t> part) { nodes[i] = DecodeNode(part); });
+    for (size_t i = 0; i < kNodesOnPage; ++i) nodes[i] = DecodeNode(PartAt(page, 2, i));
     return nodes;
 }
 
@@ -85,11 +83,16 @@ Bytes EncodeNodePage(const std::vector<NodeRecord>& nodes) {
     });
 }
 
+std::span<const uint8_t> ReadTableSlice(std::span<const uint8_t> record, size_t index) {
+    return PartAt(record, 4, index);
+}
+
 std::vector<TaggedItemList> DecodeDataPage(std::span<const uint8_t> page) {
     std::vector<TaggedItemList> lists(kNodesOnPage);
-    ForEachPart<const uint8_t>(page, 4, [&](size_t i, std::span<const uint8_t> part) {
-        lists[i] = TaggedItemList(Bytes(part.begin(), part.end()));
-    });
+    for (size_t i = 0; i < kNodesOnPage; ++i) {
+        std::span<const uint8_t> part = ReadTableSlice(page, i);
+        if (!part.empty()) lists[i] = TaggedItemList(Bytes(part.begin(), part.end()));
+    }
     return lists;
 }
 

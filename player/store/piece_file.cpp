@@ -32,7 +32,8 @@ LibraryHost LibraryHostOfPiece() {
             .ask = host.askForLibrary};
 }
 
-// Records that can't be read any more, not even partly; they are put aside, not deleted.
+// Records that can't be read any more, not even partly; they are put aside, not deleted. Those of a newer player
+// stay in their place for it.
 bool AreUnusable(ErrorCode error) {
     switch (error) {
         case ErrorCode::kRecordDamaged:
@@ -40,12 +41,13 @@ bool AreUnusable(ErrorCode error) {
         case ErrorCode::kRecordMissing:
         case ErrorCode::kWrongFileType:
         case ErrorCode::kShortRead:
-        case ErrorCode::kFileTooNew: return true;
+        case ErrorCode::kOldCrossPlatformFile: return true;
         default: return false;
     }
 }
 
 ErrorCode PutAside(const FileSpec& records) {
+    if (!FileIsReadable(records)) return ErrorCode::kOk;  // the learner's first run
     FileSpec aside = records;
     ErrorCode error = aside.SetExtension("bak");
     if (error == ErrorCode::kOk) error = DeleteFileSpec(aside);

@@ -19,8 +19,9 @@
 namespace player {
 
 enum PieceOpenFlags : unsigned {
-    kResumeAnyway = 1,  // go on where the learner stopped even if the piece begins anew each time
-    kUseFileStyle = 2,  // the window takes the style that the file asks for
+    kResumeAnyway = 1,     // go on where the learner stopped even if the piece begins anew each time
+    kKeepWindowPlace = 2,  // the window stays where the piece before had it
+    kUseFileStyle = kKeepWindowPlace,
     kDontRunResumeIcon = 4,
 };
 

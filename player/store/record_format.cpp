@@ -29,8 +29,17 @@ ErrorCode CompareOuterVersion(int32_t stored, int32_t wanted) {
 
 uint32_t GetExeHeaderOffset(const ByteFile& file) {
     Bytes start(64);
-    if (ReadWhole(file, 0, start, ErrorCode::kRecordDamaged) != ErrorCode::kOk) return 0;
-    return start[0] == 'M' && start[1] == 'Z' ? LoadU32(&start[0x20]) : 0;
+    bool whole = ReadWhole(file, 0, start, ErrorCode::kRecordDamaged) == ErrorCode::kOk;
+    if (whole && start[0] == 'M' && start[1] == 'Z') return LoadU32(&start[0x20]);
+
+    Bytes end(8 + kBoundPieceMark.size());
+    if (file.size() < end.size()) return 0;
+    static_cast<void>(ReadWhole(file, file.size() - end.size(), end, ErrorCode::kRecordDamaged));
+    ByteReader reader(end);
+    uint64_t place = reader.U64();
+    return reader.Text(kBoundPieceMark.size()) == kBoundPieceMark && place < file.size()
+               ? static_cast<uint32_t>(place)
+               : 0;
 }
 
 ErrorCode CheckOuterHeader(const ByteFile& file, uint64_t position, FileType wanted) {

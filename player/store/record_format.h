@@ -38,8 +38,10 @@ constexpr uint32_t kOuterHeaderSize = 16;
 constexpr uint32_t kHeaderOffset = 32;  // of the record file header behind the outer one
 constexpr uint32_t kHeaderSize = 74;
 
-// Where a piece begins that is bound into a copy of the player program; 0 for any other file.
+// Where a piece begins that is bound into a copy of the player program; 0 for any other file. Programs of old have
+// the place in their header; ours end with { u64 place, kBoundPieceMark }.
 uint32_t GetExeHeaderOffset(const ByteFile& file);
+constexpr std::string_view kBoundPieceMark = "Q6-PIECE";
 
 ErrorCode CheckOuterHeader(const ByteFile& file, uint64_t position, FileType wanted);
 Bytes EncodeOuterHeader(FileType type, ByteOrder order = ByteOrder::kLittle);

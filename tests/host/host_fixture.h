@@ -23,13 +23,14 @@ class HostTest : public testing::Test {
     void Install(const std::string& modlet, const std::string& name) {
         const std::filesystem::path target = drives_.Host("d/MODLETS/" + name);
         std::filesystem::create_directories(target.parent_path());
-        std::filesystem::copy_file(std::string(Q6_BINARIES) + "/TEST_MODLETS/" + modlet + ".k16", target,
-                                   std::filesystem::copy_options::overwrite_existing);
+        std::filesystem::remove(target);  // one that is loaded must not change under the process
+        std::filesystem::copy_file(std::string(Q6_BINARIES) + "/TEST_MODLETS/" + modlet + ".k16", target);
     }
 
     ZelError Start() {
         session_ = std::make_unique<player::ZelSession>(kCache);
         EXPECT_EQ(session_->AddBuiltIn(player::PlayerEntryPoints()), ZelError::kOk);
+        EXPECT_EQ(session_->AddBuiltIn(player::DataEntryPoints()), ZelError::kOk);
         EXPECT_EQ(session_->AddFolder(kFolder, 5), ZelError::kOk);
         const ZelError error = session_->Start();
         session_->Interrogate();

@@ -2,6 +2,7 @@
 
 #include "host_fixture.h"
 #include "player/host/dictionary.h"
+#include "player/host/object_state.h"
 #include "zel/assets.h"
 #include "zel/services.h"
 #include "zel/stream.h"
@@ -51,6 +52,18 @@ TEST_F(HostTest, EveryQueryMakesAnInterfaceThatHoldsItsInstance) {
     }
     EXPECT_EQ(ModletObjectCount, objects);
     EXPECT_EQ(session_->allocator().blocksInUse(), blocks);
+}
+
+TEST_F(HostTest, ThePlayerListsItsClasses) {
+    const ZelRef<HostAllocator> allocator(new HostAllocator);
+    ModletGetClassInfoRec* list = nullptr;
+    ASSERT_EQ(PlayerEntryPoints().getClassInfo(allocator.get(), &list), ZelError::kOk);
+    size_t count = 0, classes = 0;
+    for (; list[count].classId != kZelNullID; ++count)
+        classes += list[count].interfaceId == IClassFactory::kId;
+    EXPECT_EQ(classes, 10u);
+    EXPECT_EQ(count, 52u);
+    allocator->Free(list);
 }
 
 TEST_F(HostTest, WhatIsGoneOrNotThereAnswersSo) {
@@ -155,6 +168,42 @@ TEST(Dictionary, HoldsObjectsUntilTheyAreReplaced) {
     EXPECT_EQ(found, inner.get());
     ASSERT_EQ(dictionary->PutNewDict("inner", &found), ZelError::kOk);
     EXPECT_EQ(inner->Release(), 1u);
+}
+
+// Keeps a text.
+class Keeper final : public PlainObject<IZelModletPersist> {
+ public:
+    ZelError GetSaveSize(int32_t* size) override {
+        *size = static_cast<int32_t>(text.size());
+        return ZelError::kOk;
+    }
+    ZelError Save(IZelStream* stream) override {
+        return stream->Write(text.data(), int32_t(text.size()), nullptr);
+    }
+    ZelError Load(IZelStream* stream) override {
+        int32_t length = 0;
+        (void)stream->GetEnd(&length);
+        text.assign(static_cast<size_t>(length), '\0');
+        return stream->Read(text.data(), length, nullptr);
+    }
+    std::string text;
+};
+
+TEST_F(HostTest, ObjectsKeepTheirStateWithThePiece) {
+    ASSERT_EQ(Start(), ZelError::kOk);
+    const ZelRef<Keeper> keeper(new Keeper);
+    Bytes state(3);
+    EXPECT_EQ(SaveModletObject(*session_, *keeper, state), ZelError::kOk);
+    EXPECT_TRUE(state.empty());
+    keeper->text = std::string(5000, 's');
+    ASSERT_EQ(SaveModletObject(*session_, *keeper, state), ZelError::kOk);
+    keeper->text.clear();
+    ASSERT_EQ(LoadModletObject(*session_, *keeper, state), ZelError::kOk);
+    EXPECT_EQ(keeper->text, std::string(5000, 's'));
+    // Objects without a state are no failure.
+    EXPECT_EQ(LoadModletObject(*session_, session_->callback(), state), ZelError::kOk);
+    EXPECT_EQ(SaveModletObject(*session_, session_->callback(), state), ZelError::kOk);
+    EXPECT_TRUE(state.empty());
 }
 
 }  // namespace

@@ -17,7 +17,10 @@ class RegistryTest : public HostTest {
             if (library->path().ends_with(name)) return library.get();
         return nullptr;
     }
-    size_t PlugInCount() const { return session_->libraries().size() - 1; }  // without the player itself
+    size_t PlugInCount() const {
+        return static_cast<size_t>(std::ranges::count_if(
+            session_->libraries(), [](const auto& library) { return !library->path().empty(); }));
+    }
     size_t EntryCount() const { return session_->registry().AllEntries().size(); }
 };
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
+
 #include "platform/dialogs.h"
 #include "platform/menu_bar.h"
 #include "platform/menu_frame.h"
@@ -185,6 +187,20 @@ TEST_F(MenuTest, MenuGivesWayToADialogAndToTheEnd) {
     screen.Then([&] { PostMessage(window, kWmUser, 0, 0); });
     TrackMenuByKey(window, 'F');
     EXPECT_FALSE(IsWindow(window));
+}
+
+TEST_F(MenuTest, AnErrorMetWhileAMenuClosesIsNotSwallowed) {
+    auto failsAtItsFrame = [](WindowId id, MessageNumber message, WParam wParam, LParam lParam) {
+        if (message == kWmNcPaint) throw std::runtime_error("frame");
+        return WindowProcedure(id, message, wParam, lParam);
+    };
+    screen.Then([&] {
+        SetWindowProc(window, failsAtItsFrame);
+        TestScreen::Key(kVkEscape);
+    });
+    EXPECT_THROW(TrackMenuByKey(window, ' '), std::runtime_error);
+    SetWindowProc(window, WindowProcedure);
+    EXPECT_EQ(GetCapture(), kNoWindow);
 }
 
 }  // namespace

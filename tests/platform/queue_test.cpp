@@ -105,6 +105,15 @@ TEST_F(QueueTest, KeyStateFollowsTheMessagesAndAsyncStateTheKeyboard) {
     Key(InputEvent::kKeyUp, kVkShift);
     EXPECT_GE(GetAsyncKeyState(kVkShift), 0);
     EXPECT_LT(GetKeyState(kVkShift), 0);
+
+    // Caps Lock may have changed while another program had the keys.
+    Key(InputEvent::kKeyDown, kVkCapital);
+    Run();
+    EXPECT_EQ(GetKeyState(kVkCapital) & 1, 1);
+    InputEvent back;
+    back.kind = InputEvent::kActivate;
+    PutInput(back);
+    EXPECT_EQ(GetKeyState(kVkCapital) & 1, 0);
 }
 
 TEST_F(QueueTest, SecondClicksAreDoubleWhereTheClassWantsThem) {

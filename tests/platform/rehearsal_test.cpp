@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "platform/clock.h"
+#include "platform/programs.h"
 #include "platform/rehearsal_steps.h"
 #include "tests/platform/window_fixture.h"
 
@@ -138,6 +139,15 @@ TEST_F(RehearsalTest, WhatCannotBeDoneEndsTheRunWithStatus3) {
         while (true) PeekMessage(message, kNoWindow, 0, 0, Peek::kRemove);  // hears, but does nothing
     };
     EXPECT_EXIT(neverEnd(), ::testing::ExitedWithCode(3), "does not end");
+}
+
+TEST_F(RehearsalTest, OtherProgramsAreOnlyTold) {
+    Start("");
+    testing::internal::CaptureStdout();
+    EXPECT_EQ(StartProgram("NOTEPAD.EXE", "C:\\A.TXT", ""), Launch::kStarted);
+    EXPECT_EQ(StartProgram("C:\\NONE.EXE", "", ""), Launch::kNotFound);
+    EXPECT_EQ(OpenDocument("C:\\A.TXT"), Launch::kNotFound);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "start \"NOTEPAD.EXE\" \"C:\\A.TXT\"\n");
 }
 
 }  // namespace

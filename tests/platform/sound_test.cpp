@@ -168,12 +168,17 @@ TEST(CardLine, BringsTheSamplesToTheCard) {
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
     EXPECT_EQ(line->FramesPlayed(), 4000U);
+    // The card writes on after the last sample; silence at the file's end shows that all is there.
+    std::vector<int16_t> samples;
+    for (int i = 0; i < 5000 && (samples.size() < 32000 || samples[samples.size() - 2] != 0); ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        std::ifstream stream(file, std::ios::binary);
+        std::vector<uint8_t> bytes{std::istreambuf_iterator<char>(stream), {}};
+        bytes.resize(bytes.size() / 4 * 4);
+        samples = Samples(bytes);
+    }
     line.reset();
-
-    std::ifstream stream(file, std::ios::binary);
-    std::vector<uint8_t> bytes{std::istreambuf_iterator<char>(stream), {}};
     std::filesystem::remove(file);
-    std::vector<int16_t> samples = Samples(bytes);
     auto loud = [](int16_t sample) { return sample > 16000 && sample < 16800; };
     // 4000 frames become four times as many, on the left only.
     EXPECT_NEAR(static_cast<double>(std::count_if(samples.begin(), samples.end(), loud)), 16000, 1100);

@@ -116,7 +116,6 @@ class TestScreen {
         void MovePointer(platform::Point) override {}
         bool IsKeyLocked(int) override { return false; }
         void SetTitle(std::string_view) override {}
-        void SetMaximized(bool) override {}
         std::optional<std::string> ClipboardText() override { return clipboard; }
         void SetClipboardText(std::string_view utf8) override { clipboard = utf8; }
         void Beep() override { ++beeps; }

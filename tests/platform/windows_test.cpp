@@ -239,14 +239,18 @@ TEST_F(WindowsTest, TheDesktopsWishesReachTheMainWindow) {
     EXPECT_FALSE(IsWindow(dialog));  // the box that is open is closed first
     EnableWindow(main, true);
 
+    WindowId field = Make({0, 0, 10, 10}, kWsChild | kWsVisible, main);
+    SetFocus(field);
     event.kind = InputEvent::kDeactivate;
     PutInput(event);
     Run();
     EXPECT_EQ(GetActiveWindow(), kNoWindow);
+    EXPECT_EQ(GetFocus(), kNoWindow);
     event.kind = InputEvent::kActivate;
     PutInput(event);
     Run();
     EXPECT_EQ(GetActiveWindow(), main);
+    EXPECT_EQ(GetFocus(), field);
 
     told_.clear();
     event.kind = InputEvent::kEndSession;

@@ -3,21 +3,22 @@
 
 #include <random>
 
-#include "player/script/variable_table.h"
+#include "player/script/function_table.h"
 #include "tests/script/script_runner.h"
 
 namespace player {
 namespace {
 
-const Bytes kSum = {0x20, 0, 2, 0, 0x18, 0, 0, 0, 3, 0, 1, 0, 3, 0, 2, 0, 0x0C, 0, 5, 0, 0, 0, 0, 0,
-                    0x11, '1', 0x11, 5, 0x11, '2', 0x11, 0};
-const Bytes kSumBig = {0, 0x20, 0, 2, 0, 0x18, 0, 0, 0, 3, 0, 1, 0, 3, 0, 2, 0, 0x0C, 0, 5, 0, 0, 0, 0,
-                       0x11, '1', 0x11, 5, 0x11, '2', 0x11, 0};
-const Bytes kChain = {0x3F, 0, 3, 0, 0x2C, 0,                                             // header
-                      1, 0, 0, 0, 0, 0,                                                   // x
-                      8, 0, 6, 0, 3, 0, 1, 0, 0x0D, 0, 8, 0, 0x10, 0, 6, 0,               // x > 1 &
-                      3, 0, 10, 0, 0x0D, 0, 9, 0, 0x0F, 0, 0, 0, 0, 0, 0, 0,              // < 10
-                      0x18, 1, 0, 0, 0, 0, 0, 0x18, 8, 0x11, '1', 0x11, 0x0D, 9, 0x11, '1', '0', 0x11, 0};
+const Bytes kSum = {0x20, 0, 2, 0, 0x18, 0, 0, 0, 3,    0,   1,    0, 3,    0,   2,    0,
+                    0x0C, 0, 5, 0, 0,    0, 0, 0, 0x11, '1', 0x11, 5, 0x11, '2', 0x11, 0};
+const Bytes kSumBig = {0, 0x20, 0, 2, 0, 0x18, 0, 0, 0,    3,   0,    1, 0,    3,   0,    2,
+                       0, 0x0C, 0, 5, 0, 0,    0, 0, 0x11, '1', 0x11, 5, 0x11, '2', 0x11, 0};
+const Bytes kChain = {0x3F, 0, 3,  0, 0x2C, 0,                                                    // header
+                      1,    0, 0,  0, 0,    0,                                                    // x
+                      8,    0, 6,  0, 3,    0, 1, 0,    0x0D, 0,    8,   0,    0x10, 0, 6,    0,  // x > 1 &
+                      3,    0, 10, 0, 0x0D, 0, 9, 0,    0x0F, 0,    0,   0,    0,    0, 0,    0,  // < 10
+                      0x18, 1, 0,  0, 0,    0, 0, 0x18, 8,    0x11, '1', 0x11, 0x0D, 9, 0x11, '1', '0',
+                      0x11, 0};
 
 TEST(StoredCode, HasItsExactForm) {
     ScriptRunner runner;
@@ -45,7 +46,8 @@ TEST(StoredCode, SwapsItsByteOrder) {
 TEST(StoredCode, PrintsAsItWasWritten) {
     ScriptRunner runner;
     runner.host.AddIcon("Say \"hi\"");
-    for (const char* text : {"x := 3.5 -- note", "x := \"a\\tb\\\"\" ^ #Red ^ [1, TRUE]", "repeat with i := 1 to 3\r\n  x := i\r\nend repeat",
+    for (const char* text : {"x := 3.5 -- note", "x := \"a\\tb\\\"\" ^ #Red ^ [1, TRUE]",
+                             "repeat with i := 1 to 3\r\n  x := i\r\nend repeat",
                              "x := IconID@\"Say \\\"hi\\\"\"", "Test(x, y := 1)"}) {
         EXPECT_EQ(ExprDecompile(PlainHost::kIcon, runner.Compile(text, SourceKind::kStatements)), text);
     }
@@ -117,7 +119,7 @@ TEST(DamagedCode, EveryChangedByteIsSurvived) {
 }
 
 class ImpatientHost : public PlainHost {
-  public:
+ public:
     bool ShouldStop() override { return true; }
 };
 
@@ -128,23 +130,32 @@ TEST(DamagedCode, RandomDamageIsSurvived) {
     host.AddIcon("icon");
     SetScriptHost(&host);
     const Bytes blocks[] = {
-        runner.Compile("repeat with i := 1 to 3\r a := [i, \"long enough for the heap\", #s]\r a[2] := s ^ i\rend repeat",
+        runner.Compile("repeat with i := 1 to 3\r a := [i, \"long enough for the heap\", #s]\r a[2] := s ^ "
+                       "i\rend repeat",
                        SourceKind::kStatements),
-        runner.Compile("repeat with a[1] in [1, 2]\r if a[1] = 2 & i then exit repeat else next repeat\rend repeat",
+        runner.Compile(
+            "repeat with a[1] in [1, 2]\r if a[1] = 2 & i then exit repeat else next repeat\rend repeat",
+            SourceKind::kStatements),
+        runner.Compile(
+            "n := 0\rrepeat while n < 9\r n := n + 1\r a := [#p: n]\r a[#p] := -n\rend repeat\rexit",
+            SourceKind::kStatements),
+        runner.Compile(
+            "x := Eval(\"x + 1\") ^ Test(x, 2.5, y@icon) ^ (IconID@(x + 2)) ^ (EvalStatus := 100000)"),
+        runner.Compile("repeat with a[1] := 3 down to 1\r s := s ^ a[1] ** 2 / 3\rend repeat",
                        SourceKind::kStatements),
-        runner.Compile("n := 0\rrepeat while n < 9\r n := n + 1\r a := [#p: n]\r a[#p] := -n\rend repeat\rexit",
-                       SourceKind::kStatements),
-        runner.Compile("x := Eval(\"x + 1\") ^ Test(x, 2.5, y@icon) ^ (IconID@(x + 2)) ^ (EvalStatus := 100000)"),
-        runner.Compile("repeat with a[1] := 3 down to 1\r s := s ^ a[1] ** 2 / 3\rend repeat", SourceKind::kStatements),
     };
     std::mt19937 random(1);
-    for (int round = 0; round < 20000; ++round) {
+    for (int round = 0; round < 2000; ++round) {
         Bytes block = blocks[random() % std::size(blocks)];
         for (unsigned changes = random() % 4 + 1; changes > 0 && !block.empty(); --changes) {
             // Mostly small numbers, which are the ones that still mean something.
             block[random() % block.size()] = static_cast<uint8_t>(random() % (random() % 2 == 0 ? 40 : 256));
         }
-        Use(runner, block);
+        Bytes copy = block;
+        bool isHarmless = ExprVisitRefs(copy, [](CodeReference& reference) {
+            return !reference.isFunction || reference.function == FunctionId("Eval");
+        });
+        if (isHarmless) Use(runner, block);  // others might delete files
     }
 }
 

@@ -42,7 +42,7 @@ TEST(Language, TextsAsNumbers) {
                {"\"3.5\" + 1", "4.5"},
                {"\"abc\" - 3", "-3"},
                {"\"-12\" * 2", "-24"},
-               {"\"999999999\" * 3 < 0", "1"},   // an integer, which wraps
+               {"\"999999999\" * 3 < 0", "1"},          // an integer, which wraps
                {"\"1234567890\" * 10", "12345678900"},  // a real
                {"#a12 + 1", "13"}});
 }
@@ -96,24 +96,36 @@ TEST(Language, Lists) {
 
 TEST(Language, Statements) {
     ScriptRunner runner;
-    EXPECT_EQ(runner.Run("n := 0\rrepeat with i := 1 to 5\r  n := n + i -- sum\rend repeat", "n ^ \" \" ^ i"), "15 6");
+    EXPECT_EQ(runner.Run("n := 0\rrepeat with i := 1 to 5\r  n := n + i -- sum\rend repeat", "n ^ \" \" ^ i"),
+              "15 6");
     EXPECT_EQ(runner.Run("repeat with i = 3 down to 1\rend repeat", "i"), "0");
     EXPECT_EQ(runner.Run("repeat with i := 5 to 4\r  i := 100\rend repeat", "i"), "5");
-    EXPECT_EQ(runner.Run("n := 3\rc := 0\rrepeat with i := 1 to n\r c := c + 1\r if c = 1 then n := 5\rend repeat",
-                         "c ^ \" \" ^ i"),
-              "5 6");
-    EXPECT_EQ(runner.Run("c := 0\rrepeat with i := 1 to c + 3\r  c := c + (i < 3)\rend repeat", "c ^ \" \" ^ i"), "2 6");
-    EXPECT_EQ(runner.Run("a := [0]\rn := 0\rrepeat with a[1] := 1 to 4\r n := n + a[1]\rend repeat", "n ^ \" \" ^ a"),
+    EXPECT_EQ(
+        runner.Run("n := 3\rc := 0\rrepeat with i := 1 to n\r c := c + 1\r if c = 1 then n := 5\rend repeat",
+                   "c ^ \" \" ^ i"),
+        "5 6");
+    EXPECT_EQ(
+        runner.Run("c := 0\rrepeat with i := 1 to c + 3\r  c := c + (i < 3)\rend repeat", "c ^ \" \" ^ i"),
+        "2 6");
+    EXPECT_EQ(runner.Run("a := [0]\rn := 0\rrepeat with a[1] := 1 to 4\r n := n + a[1]\rend repeat",
+                         "n ^ \" \" ^ a"),
               "[\"10 5\"]");
     EXPECT_EQ(runner.Run("n := 1\rrepeat while n < 100\r  n := n * 2\rend repeat", "n"), "128");
-    EXPECT_EQ(runner.Run("repeat with x in [10, 20, 30]\r  if x = 20 then exit repeat\rend repeat", "x"), "20");
-    EXPECT_EQ(runner.Run("a := [0]\rn := 0\rrepeat with a[1] in [1, 2, 3]\r  n := n * 10 + a[1]\rend repeat", "n"), "123");
-    EXPECT_EQ(runner.Run("n := 0\rrepeat with i := 1 to 9\r  if i = 4 then next repeat\r  n := n + i\rend repeat", "n"),
-              "41");
-    EXPECT_EQ(runner.Run("n := 0\rrepeat with i := 1 to 3\r repeat with c := i to 3\r  n := n + 1\r end repeat\rend repeat",
+    EXPECT_EQ(runner.Run("repeat with x in [10, 20, 30]\r  if x = 20 then exit repeat\rend repeat", "x"),
+              "20");
+    EXPECT_EQ(
+        runner.Run("a := [0]\rn := 0\rrepeat with a[1] in [1, 2, 3]\r  n := n * 10 + a[1]\rend repeat", "n"),
+        "123");
+    EXPECT_EQ(
+        runner.Run("n := 0\rrepeat with i := 1 to 9\r  if i = 4 then next repeat\r  n := n + i\rend repeat",
+                   "n"),
+        "41");
+    EXPECT_EQ(runner.Run("n := 0\rrepeat with i := 1 to 3\r repeat with c := i to 3\r  n := n + 1\r end "
+                         "repeat\rend repeat",
                          "n ^ i ^ c"),
               "644");
-    EXPECT_EQ(runner.Run("x := 2\rif x = 1 then\r s := \"one\"\relse if x = 2 then\r s := \"two\"\relse\r s := \"many\"\rend if",
+    EXPECT_EQ(runner.Run("x := 2\rif x = 1 then\r s := \"one\"\relse if x = 2 then\r s := \"two\"\relse\r s "
+                         ":= \"many\"\rend if",
                          "s"),
               "two");
     EXPECT_EQ(runner.Run("if x = 1 then s := \"one\" else s := \"other\"", "s"), "other");
@@ -188,9 +200,12 @@ TEST(Language, EvaluationFunctions) {
 TEST(Language, NestedListsStayWithinBounds) {
     ScriptRunner runner;
     // Each turn doubles what the list would print; then a list that is nested a million deep.
-    EXPECT_EQ(runner.Run("a := [1]\rrepeat with i := 1 to 40\r  a := [a, a]\rend repeat\rb := a + 1", "a = a"),
-              "1");
-    EXPECT_EQ(runner.Run("a := [1]\rrepeat with i := 1 to 1000000\r  a := [a]\rend repeat\rb := -a", "a[1] = a[1]"), "1");
+    EXPECT_EQ(
+        runner.Run("a := [1]\rrepeat with i := 1 to 40\r  a := [a, a]\rend repeat\rb := a + 1", "a = a"),
+        "1");
+    EXPECT_EQ(
+        runner.Run("a := [1]\rrepeat with i := 1 to 1000000\r  a := [a]\rend repeat\rb := -a", "a[1] = a[1]"),
+        "1");
     EXPECT_EQ(runner.Run("a := 0\rb := 0", "a"), "0");
 }
 
@@ -198,7 +213,8 @@ TEST(Language, LongTexts) {
     ScriptRunner runner;
     runner.Run("s := \"\"\rrepeat with i := 1 to 40000\r  s := s ^ \"x\"\rend repeat", "0");
     EXPECT_EQ(runner.host.Variable("s").text(), std::string(30000, 'x'));
-    EXPECT_EQ(runner.Run("s := \"0123456789\"\ra := s\rs := s ^ s\rs := \"<\" ^ s", "s ^ a"), "<012345678901234567890123456789");
+    EXPECT_EQ(runner.Run("s := \"0123456789\"\ra := s\rs := s ^ s\rs := \"<\" ^ s", "s ^ a"),
+              "<012345678901234567890123456789");
 }
 
 }  // namespace

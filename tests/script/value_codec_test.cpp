@@ -10,7 +10,8 @@ namespace {
 
 TEST(StoredValues, ARunComesBackWithItsSharedLists) {
     ScriptRunner runner;
-    runner.Run("a := [1]\rb := [a, a, #p]\rs := [#Fresh: \"longer than seven\", #list: b]\rx := -2.5\ry := 7", "0");
+    runner.Run("a := [1]\rb := [a, a, #p]\rs := [#Fresh: \"longer than seven\", #list: b]\rx := -2.5\ry := 7",
+               "0");
     std::vector<std::string> texts;
     SymbolDict saved;
     ValueWriter writer(saved, [&](std::string_view text) {
@@ -23,9 +24,12 @@ TEST(StoredValues, ARunComesBackWithItsSharedLists) {
     Bytes objects = writer.WriteObjects();
 
     auto restore = [&](std::span<const uint8_t> stored) {
-        ValueReader reader(saved, [&](uint16_t record) { return record - 1u < texts.size() ? texts[record - 1u] : ""; }, stored);
+        ValueReader reader(
+            saved, [&](uint16_t record) { return record - 1u < texts.size() ? texts[record - 1u] : ""; },
+            stored);
         for (size_t i = 0; i < std::size(kNames); ++i) {
-            std::span<const uint8_t> cell = std::span<const uint8_t>(cells.bytes()).subspan(i * kCellSize, kCellSize);
+            std::span<const uint8_t> cell =
+                std::span<const uint8_t>(cells.bytes()).subspan(i * kCellSize, kCellSize);
             runner.host.Variable(kNames[i]) = reader.Read(cell.first<kCellSize>());
         }
     };
@@ -54,7 +58,7 @@ TEST(StoredValues, InitialValues) {
     EXPECT_EQ(ValueToString(decode({0, 0, 0, 0, 3, 0, 0, 0, 'a', 'b', 0})), "ab");
     EXPECT_EQ(ValueToString(decode({0, 19, 0, 0, 7, 0, 0, 0, '[', '1', ',', '2', ']', 0})), "[1, 2]");
     EXPECT_EQ(ValueToString(decode({0, 19, 0, 0, 7, 0, 0, 0, '[', 'x', ']', 0})), "");  // names a variable
-    EXPECT_EQ(ValueToString(decode({0, 20, 0, 0, 4, 0, 0, 0, 'r', 'e', 'd', 0})), "#red");
+    EXPECT_EQ(ValueToString(decode({0, 20, 0, 0, 6, 0, 0, 0, 'o', 'c', 'h', 'r', 'e', 0})), "#ochre");
     EXPECT_TRUE(decode({0, 7, 1, 0, 0, 0}).IsCleared());  // an object of somebody else
     EXPECT_TRUE(decode({0, 0, 1, 0, 9, 0, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8}).IsEmpty());
 }

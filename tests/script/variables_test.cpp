@@ -28,6 +28,7 @@ wait "Pause"
 )");
         Open(kLearnerSlot, {});
         SetScriptHost(store.get());
+        SetCalculationContext(true);
     }
     ~Variables() override {
         SetScriptHost(nullptr);
@@ -154,11 +155,13 @@ TEST_F(Variables, ADamagedStateIsRefused) {
     EXPECT_EQ(store->Restore(damaged), ErrorCode::kWrongSize);
     StoreU16(&(damaged = state)[0], 999);
     EXPECT_EQ(store->Restore(damaged), ErrorCode::kMemoryFull);
-    // Every record in the place of every other one: some values may be lost, nothing else.
+    // One record for two parts; then two that changed places: values may be lost, nothing else.
+    StoreU16(&(damaged = state)[2], LoadU16(&state[0]));
+    EXPECT_EQ(store->Restore(damaged), ErrorCode::kWrongSize);
     for (size_t part = 0; part < 26; part += 2) {
-        for (size_t other = 0; other < 26; other += 2) {
+        for (size_t other = 0; other < part; other += 2) {
             damaged = state;
-            StoreU16(&damaged[part], LoadU16(&state[other]));
+            std::swap_ranges(&damaged[part], &damaged[part + 2], &damaged[other]);
             (void)store->Restore(damaged);
             Run("String(score)");
         }
@@ -177,6 +180,8 @@ TEST_F(Variables, PropertiesOfIconsAreExpressions) {
     EXPECT_FALSE(IconPropValue(pause, 1057));
 
     NodeId calculation = Icon("Calc");
+    NodeSetProperty(calculation, 0, 1, 0);
+    NodeSetProperty(calculation, 0, 1, 0);
     EXPECT_FALSE(IconRunOnEnter(calculation));
     NodeSetProperty(calculation, 0, 1, 1);
     EXPECT_TRUE(IconRunOnEnter(calculation));

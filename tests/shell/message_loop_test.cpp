@@ -11,11 +11,6 @@ namespace {
 
 using namespace platform;
 
-void PumpAll() {
-    while (PumpMessages() == Pumped::kOne) {
-    }
-}
-
 TEST(MessageLoopTest, AFormTypesEachLetterOnceAndMovesByTab) {
     TestScreen screen;
     RegisterMainWindowClass();
@@ -27,10 +22,10 @@ TEST(MessageLoopTest, AFormTypesEachLetterOnceAndMovesByTab) {
     WindowId form = OpenDialogForm(kFindForm, 0);
     ASSERT_EQ(GetFocus(), GetDlgItem(form, kText));
     screen.Type("sea");
-    PumpAll();
+    PumpAllMessages();
     EXPECT_EQ(GetDlgItemText(form, kText), "sea");
     screen.Key(kVkTab, "\t");
-    PumpAll();
+    PumpAllMessages();
     EXPECT_EQ(GetFocus(), GetDlgItem(form, kList));
     EXPECT_EQ(GetDlgItemText(form, kText), "sea");
 }
@@ -38,14 +33,14 @@ TEST(MessageLoopTest, AFormTypesEachLetterOnceAndMovesByTab) {
 TEST(MessageLoopTest, OnlyTheMainWindowsCloseBoxEndsAWait) {
     TestScreen screen;
     RegisterMainWindowClass();
-    PumpAll();
+    PumpAllMessages();
     WindowId other = CreateWindow("static", "", kWsPopup | kWsVisible, {0, 0, 9, 9}, GetMainWindow(), 0, 0);
     PostMessage(GetMainWindow(), kWmSysCommand, kScMaximize, 0);
     PostMessage(other, kWmSysCommand, kScClose, 0);
-    PumpAll();
+    EXPECT_TRUE(PumpAllMessages());
     EXPECT_FALSE(IsWindow(other));
     PostMessage(GetMainWindow(), kWmSysCommand, kScClose, 0);
-    EXPECT_EQ(PumpMessages(), Pumped::kClosing);
+    EXPECT_FALSE(PumpAllMessages());
     EXPECT_EQ(PumpMessages(), Pumped::kClosing) << "the message stays for the main loop";
 }
 
@@ -68,10 +63,10 @@ TEST(MessageLoopTest, AnAccentOfTwoKeysIsOneCharacter) {
     PutInput(accent);
     accent.kind = InputEvent::kKeyUp;
     PutInput(accent);
-    PumpAll();
+    PumpAllMessages();
     EXPECT_TRUE(IsComposingDeadKey());
     screen.Key('E', "\u00E9");
-    PumpAll();
+    PumpAllMessages();
     EXPECT_FALSE(IsComposingDeadKey());
     EXPECT_EQ(seen, (std::vector<MessageNumber>{kWmKeyDown, kWmDeadChar, kWmKeyDown, kWmChar, kWmKeyUp}));
 }

@@ -49,6 +49,13 @@ TEST_F(PlayerTest, ADamagedPieceIsToldAndAnotherAskedFor) {
     EXPECT_TRUE(player.Has("piece.png"));
 }
 
+TEST_F(PlayerTest, APieceRunsToItsEndAndClosesThePlayer) {
+    player.CopyCase("calc.q6r", "calc.q6r");
+    EXPECT_EQ(player.Play("wait 1000\n", "calc.q6r").status, 0);
+    player.CopyCase("calc.out", "expected");
+    EXPECT_EQ(player.Read("OUT.TXT"), player.Read("expected"));
+}
+
 TEST_F(PlayerTest, TheSameStepsGiveTheSamePixels) {
     player.CopyCase("p0.q6r", "X.q6r");
     const std::string kSteps =

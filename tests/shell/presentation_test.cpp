@@ -69,10 +69,10 @@ TEST_F(PresentationTest, TheAuthorsSettingsPlaceIt) {
 TEST_F(PresentationTest, AMovedWindowStaysWhenTheNextPieceIsAsLarge) {
     Open(kKeepCaption);
     SetWindowPos(GetMainWindow(), kInsertAtTop, {5, 6, 0, 0}, kSwpNoSize);
-    Open(kKeepCaption, kUseFileStyle);
+    Open(kKeepCaption, kKeepWindowPlace);
     EXPECT_EQ(GetWindowRect(GetMainWindow()).origin(), Point(5, 6));
-    Open("", kUseFileStyle);
-    Open("", kUseFileStyle);
+    Open("", kKeepWindowPlace);
+    Open("", kKeepWindowPlace);
     EXPECT_EQ(Client().origin(), Point(6, 26)) << "the same without a caption, twice";
     Open(kKeepCaption);
     EXPECT_NE(GetWindowRect(GetMainWindow()).origin(), Point(5, 6));

@@ -94,7 +94,7 @@ TEST_F(PieceFileTest, NeverLosesRecordsOfOthers) {
     };
     for (const Case& each : {Case{ErrorCode::kOk, "KEEPS", true, "", false},
                              {ErrorCode::kRecordDamaged, "KEEPS", true, "KEEPS.rec", true},
-                             {ErrorCode::kFileTooNew, "KEEPS", true, "KEEPS.rec", true},
+                             {ErrorCode::kFileTooNew, "KEEPS", false, "", false},
                              {ErrorCode::kPermissionDenied, "KEEPS", false, "", false},
                              {ErrorCode::kPermissionDenied, "PLAIN", true, "none", false},
                              {ErrorCode::kRecordDamaged, "PLAIN", true, "none", false}}) {

@@ -272,25 +272,34 @@ TEST(RecordFileTest, ReadsOlderTables) {
     }
 }
 
-TEST(RecordFileTest, SavesACopyBehindOtherData) {
-    auto disk = std::make_shared<MemoryFile>();
-    auto file = RecordFile::Open(nullptr, kLearner);  // records in memory only
-    ASSERT_TRUE(file);
-    EXPECT_EQ((*file)->Store(2, 2, Text("two")), ErrorCode::kOk);
-    ErrorCode error = ErrorCode::kOk;
-    RecordPtr held = (*file)->Load(2, error);
-    Bytes program(1000);  // names the place behind it as the start of what it carries
-    StoreU16(program.data(), 0x5A4D);
-    StoreU32(&program[0x20], 1000);
-    EXPECT_EQ(disk->WriteAt(0, program), ErrorCode::kOk);
-    EXPECT_EQ((*file)->SaveAs(std::make_unique<SharedFile>(disk), true), ErrorCode::kOk);
-
-    held->bytes = Text("changed");
-    EXPECT_EQ(RecordFile::StoreChanged(*held), ErrorCode::kOk);
-    EXPECT_EQ((*file)->Flush(), ErrorCode::kOk);
-    auto again = OpenLearner(disk);
-    EXPECT_EQ(again->base(), 1032U);
-    EXPECT_EQ(ContentOf(*again, 2), Text("changed"));
+// A program that carries records behind its code names their place in its header, or behind its end.
+TEST(RecordFileTest, SavesACopyBehindAProgram) {
+    for (bool inHeader : {true, false}) {
+        auto file = RecordFile::Open(nullptr, kLearner);  // records in memory only
+        ASSERT_TRUE(file);
+        EXPECT_EQ((*file)->Store(2, 2, Text("two")), ErrorCode::kOk);
+        ErrorCode error = ErrorCode::kOk;
+        RecordPtr held = (*file)->Load(2, error);
+        Bytes program(1000, 0x7F);
+        if (inHeader) {
+            StoreU16(program.data(), 0x5A4D);
+            StoreU32(&program[0x20], 1000);
+        }
+        auto disk = std::make_shared<MemoryFile>(program);
+        EXPECT_EQ((*file)->SaveAs(std::make_unique<SharedFile>(disk), true), ErrorCode::kOk);
+        held->bytes = Text("changed");
+        EXPECT_EQ(RecordFile::StoreChanged(*held), ErrorCode::kOk);
+        EXPECT_EQ((*file)->Flush(), ErrorCode::kOk);
+        if (!inHeader) {
+            ByteWriter end;
+            end.U64(1000);
+            end.Text(kBoundPieceMark);
+            EXPECT_EQ(disk->WriteAt(disk->size(), end.bytes()), ErrorCode::kOk);
+        }
+        auto again = OpenLearner(disk);
+        EXPECT_EQ(again->base(), 1032U);
+        EXPECT_EQ(ContentOf(*again, 2), Text("changed"));
+    }
 }
 
 TEST(RecordSpaceTest, FreeExtentsMergeAndServeTheSmallest) {

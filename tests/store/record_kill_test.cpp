@@ -74,7 +74,10 @@ TEST(RecordKillTest, TheLastCompletedSaveIsThere) {
             }
         }
         ASSERT_GT(writer, 0);
-        usleep(random() % 25000);  // a save takes some 10 ms where the disk is slow
+        uint32_t before = *saved;
+        usleep(random() % 25000);
+        // A slow machine hardly gets a save done in that time: now and then one is waited for.
+        for (int wait = 0; kill % 5 == 0 && *saved == before && wait < 2000; ++wait) usleep(5000);
         ::kill(writer, SIGKILL);
         int status = 0;
         ASSERT_EQ(waitpid(writer, &status, 0), writer);

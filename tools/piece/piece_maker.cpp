@@ -246,6 +246,7 @@ class Maker {
             piece_.records[icon.number] = {kPictureRecord, ParseData(line, names_)};
         } else if (statement.Is("script")) {
             Compile(statement, icon, kScriptItem, BlockText(line), false);
+            icon.node.flagA = true;  // it runs when the icon is entered
         } else if (statement.Is("expression")) {
             Compile(statement, icon, statement.Number(1), statement.Name(3), true);
         } else if (statement.Is("link")) {

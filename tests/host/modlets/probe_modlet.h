@@ -2,8 +2,8 @@
 // includes this one.
 #pragma once
 
+#include "modlets/framework/modlet.h"
 #include "tests/host/modlets/probe.h"
-#include "zel/implement.h"
 #include "zel/registry.h"
 
 namespace {
@@ -13,7 +13,7 @@ int32_t interrogateCalls = 0;
 int32_t liveInstances = 0;
 
 struct ProbeData {
-    explicit ProbeData(ZelInstanceHeader&) { ++liveInstances; }
+    ProbeData() { ++liveInstances; }
     ProbeData(const ProbeData&) = delete;
     ~ProbeData() { --liveInstances; }
 };
@@ -45,23 +45,6 @@ class Probe final : public ZelInterface<Probe, IProbe, ProbeData> {
     int32_t LiveInstances() override { return liveInstances; }
 };
 
-constexpr ZelClass kClasses[] = {
-    ZelMakeClass<ProbeData, ProbeRegister, ProbeInterrogator, Probe>(kProbeClass, PROBE_VERSION)};
-
 }  // namespace
 
-#define PROBE_EXPORT extern "C" __attribute__((visibility("default")))
-
-PROBE_EXPORT ZelError DllGetClassObject(const ZelID&, const ZelID&, void**) { return ZelError::kNoClass; }
-PROBE_EXPORT ZelError DllGetInterface(ZelInstanceHeader* instance, const ZelID& classId,
-                                      const ZelID& interfaceId, void** out) {
-    return ZelGetInterface(kClasses, instance, classId, interfaceId, out);
-}
-PROBE_EXPORT ZelError DllGetClassForm(const ZelID& classId, int32_t* size, ZelCreateProcedure* create,
-                                      ZelDestroyProcedure* destroy) {
-    return ZelGetClassForm(kClasses, classId, size, create, destroy);
-}
-PROBE_EXPORT ZelError DllCanUnloadNow() { return ZelCanUnloadNow(); }
-PROBE_EXPORT ZelError DllGetClassInfo(IZelHostAllocator* allocator, ModletGetClassInfoRec** list) {
-    return ZelGetClassInfo(kClasses, allocator, list);
-}
+MODLET_FILE(ZelMakeClass<ProbeData, ProbeRegister, ProbeInterrogator, Probe>(kProbeClass, PROBE_VERSION))

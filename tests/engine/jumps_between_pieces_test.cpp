@@ -1,0 +1,112 @@
+// Jumps from one piece to another, with the real program.
+#include <gmock/gmock.h>
+
+#include "tests/shell/rehearsed_player.h"
+#include "tests/store/test_pieces.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+class PieceJumps : public testing::Test {
+ protected:
+    void Make(const std::string& name, std::string_view text) {
+        player::Bytes piece = MakeTestPiece(text);
+        player.Write(name, {piece.begin(), piece.end()});
+    }
+    // Plays the piece and gives what the pieces have written so far.
+    std::string Play(const std::string& steps = "wait 2000\n", const std::string& piece = "c/A/FIRST.Q6R") {
+        run = player.Play(steps, piece);
+        EXPECT_EQ(run.status, 0) << run.output;
+        return player.Read("c/LOG.TXT");
+    }
+
+    RehearsedPlayer player;
+    RehearsedPlayer::Run run;
+};
+
+constexpr std::string_view kSecond = R"(
+piece "Second"
+variable scoreA = 0
+variable scoreb = 0
+variable name = "nobody"
+variable other = 7
+calculation "C"
+    script
+        AppendExtFile("C:\\LOG.TXT", "second " ^ scoreA ^ scoreb ^ name ^ other ^ FirstName ^ " ")
+        name := "Bob"
+        Quit()
+)";
+
+std::string First(const std::string& jump, const std::string& settings = "") {
+    return "piece \"First\"\n" + settings + R"(
+variable ScoreA = 1
+variable ScoreB = 2
+variable Name = "Ann"
+variable Other = 3
+calculation "Jump"
+    script
+        UserName := "Miller, kim"
+        AppendExtFile("C:\\LOG.TXT", "first ")
+        )" +
+           jump + R"(
+calculation "Back"
+    script
+        AppendExtFile("C:\\LOG.TXT", "back " ^ ScoreA ^ Name ^ Sessions ^ " ")
+wait "W"
+    property 0x200 0x640 = 1
+)";
+}
+
+TEST_F(PieceJumps, CarryVariablesThereAndBack) {
+    std::filesystem::create_directories(player.Path("c/A/SECOND"));  // no piece, though of that name
+    Make("c/A/SECOND.Q6R", kSecond);
+    Make("c/A/FIRST.Q6R", First(R"(JumpFileReturn("SECOND", "score*, name"))"));
+    EXPECT_EQ(Play(), "first second 12Ann7Kim back 1Bob2 ");
+    EXPECT_FALSE(player.Has("c/WINDOWS/Q6W_DATA/RESUME.QP0"));
+}
+
+TEST_F(PieceJumps, StayWhereTheyAreWhenThePieceCannotBeFound) {
+    Make("c/A/FIRST.Q6R", First(R"(JumpFile("NOWHERE"))"));
+    EXPECT_EQ(Play("answer Cancel\nwait 1000\n"), "first back 1Ann1 ");
+    Make("c/A/FIRST.Q6R", First(R"(JumpFile(""))"));
+    EXPECT_EQ(Play(), "first back 1Ann1 first back 1Ann1 ");
+    EXPECT_THAT(run.output, HasSubstr("message 28 "));
+}
+
+TEST_F(PieceJumps, ADamagedPieceBringsTheOldOneBack) {
+    player.Write("c/A/SECOND.Q6R", "no piece at all");
+    Make("c/A/FIRST.Q6R", First(R"(JumpFileReturn("SECOND"))"));
+    EXPECT_EQ(Play("wait 1000\n"), "first back 1Ann2 ");
+    EXPECT_THAT(run.output, HasSubstr("message 15 "));
+}
+
+// Who quits on the way can go on there another day, and still comes back to the first piece.
+TEST_F(PieceJumps, AreRememberedFromDayToDay) {
+    const std::string kKeeps = "    property 0x200 0x308 = 1\n";
+    Make("c/A/SECOND.Q6R", "piece \"Second\"\n" + kKeeps + R"(
+calculation "C"
+    script
+        AppendExtFile("C:\\LOG.TXT", "second ")
+        Quit(1)
+calculation "D"
+    script
+        AppendExtFile("C:\\LOG.TXT", "on ")
+        Quit()
+)");
+    Make("c/A/FIRST.Q6R", First(R"(JumpFileReturn("SECOND"))", kKeeps));
+    Make("c/A/MENU.Q6R", R"(
+piece "Menu"
+calculation "C"
+    script
+        AppendExtFile("C:\\LOG.TXT", ResumeFileName() ^ " ")
+        ResumeFile()
+)");
+    EXPECT_EQ(Play(), "first second ");
+    EXPECT_TRUE(player.Has("c/WINDOWS/Q6W_DATA/RESUME.QP0"));
+    EXPECT_EQ(Play("wait 2000\n", "c/A/MENU.Q6R"), "first second SECOND.q6r on back 1Ann2 ");
+    EXPECT_EQ(Play("wait 2000\n", "c/A/MENU.Q6R"), "first second SECOND.q6r on back 1Ann2 FIRST.Q6R ")
+        << "the first piece was closed at its last wait";
+}
+
+}  // namespace
