@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 #include <zlib.h>
 
+#include <fstream>
 #include <random>
 
 #include "player/store/node_record.h"
@@ -133,11 +134,12 @@ void OpenWithLibraries(benchmark::State& state) {  // 300 ms
     TestDrives drives;
     std::string path;
     for (int folder = 0; folder < 8; ++folder) {
-        std::string name = "D:\\F" + std::to_string(folder);
-        path += (path.empty() ? "" : ";") + name;
-        if (platform::MakeFolder(name) != platform::FileError::kNone) std::abort();
+        std::string name = "F" + std::to_string(folder);
+        path += (path.empty() ? "D:\\" : ";D:\\") + name;
+        std::string hostFolder = drives.Host("d/" + name);
+        std::filesystem::create_directory(hostFolder);
         for (int file = 0; file < 2000; ++file)
-            WriteText(name + "\\file" + std::to_string(file) + ".txt", "");
+            std::ofstream(hostFolder + "/file" + std::to_string(file) + ".txt");
     }
     Bytes library = *piece::MakePiece("library \"L\"\ndisplay \"Logo\"\n");
     std::string text = "piece \"P\"\n";

@@ -54,6 +54,7 @@ function(q6_program target source)
     if(EXISTS ${PROJECT_SOURCE_DIR}/${source}.cpp)
         add_executable(${target} ${source}.cpp)
         target_link_libraries(${target} PRIVATE ${PROGRAM_LINK})
+        add_dependencies(${target} modlets)
     endif()
 endfunction()
 
@@ -75,6 +76,7 @@ function(q6_tests room)
     if(sources)
         add_executable(test_${room} ${sources})
         target_link_libraries(test_${room} PRIVATE ${TESTS_LINK} GTest::gmock GTest::gtest_main)
+        add_dependencies(test_${room} modlets)
         target_compile_definitions(test_${room} PRIVATE
             Q6_TEST_DATA="${PROJECT_SOURCE_DIR}/tests/data" Q6_BINARIES="${CMAKE_BINARY_DIR}/bin")
         include(GoogleTest)
@@ -90,11 +92,14 @@ function(q6_benchmarks folder)
     if(sources)
         add_executable(q6bench ${sources})
         target_link_libraries(q6bench PRIVATE ${BENCH_LINK} benchmark::benchmark_main)
+        add_dependencies(q6bench modlets)
     endif()
 endfunction()
 
 # A plug-in file: modlets/<folder>/*.cpp become MODLETS/<name>.k16 beside the player. It exports only what the
-# framework marks for export, and shares nothing with other files, inline statics included.
+# framework marks for export, and shares nothing with other files, inline statics included. Programs load these files
+# while they run, so all of them are built before any program that may: the target `modlets`.
+add_custom_target(modlets)
 function(q6_modlet name folder)
     cmake_parse_arguments(MODLET "" "" "LINK" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS modlets/${folder}/*.cpp)
@@ -105,6 +110,7 @@ function(q6_modlet name folder)
         target_link_options(${name} PRIVATE -Wl,-Bsymbolic -Wl,--exclude-libs,ALL)
         set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX ".k16"
             LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/MODLETS)
+        add_dependencies(modlets ${name})
     endif()
 endfunction()
 

@@ -1,8 +1,10 @@
 #include "platform/modules.h"
 
 #include <dlfcn.h>
+#include <link.h>
 
 #include <filesystem>
+#include <fstream>
 #include <system_error>
 
 #include "platform/paths.h"
@@ -12,6 +14,28 @@ namespace {
 
 constexpr int kFileNotFound = 2;
 constexpr int kNotAModule = 11;
+
+// The system maps a module without looking whether all of it is there. A file that was cut off would end the
+// player as soon as the missing part is touched.
+bool IsWhole(const std::string& path) {
+    std::error_code error;
+    const uint64_t size = std::filesystem::file_size(path, error);
+    std::ifstream file(path, std::ios::binary);
+    const auto read = [&file](auto& record) {
+        return static_cast<bool>(file.read(reinterpret_cast<char*>(&record), sizeof(record)));
+    };
+    ElfW(Ehdr) header;
+    ElfW(Phdr) segment;
+    if (error || !read(header) || header.e_phentsize != sizeof(segment)) return false;
+    file.seekg(static_cast<std::streamoff>(header.e_phoff));
+    for (int i = 0; i < header.e_phnum; ++i) {
+        if (!read(segment)) return false;
+        if (segment.p_type == PT_LOAD &&
+            (segment.p_filesz > size || segment.p_offset > size - segment.p_filesz))
+            return false;
+    }
+    return true;
+}
 
 }  // namespace
 
@@ -24,7 +48,7 @@ Module Module::Load(std::string_view path, int& error) {
         error = kFileNotFound;
         return module;
     }
-    module.handle_ = dlopen(host->c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (IsWhole(*host)) module.handle_ = dlopen(host->c_str(), RTLD_NOW | RTLD_LOCAL);
     error = module.handle_ == nullptr ? kNotAModule : 0;
     return module;
 }

@@ -16,11 +16,13 @@
 
 #include "platform/codepage.h"
 #include "player/core/item_list.h"
+#include "player/script/functions.h"
 #include "player/store/library_links.h"
 #include "player/store/node_record.h"
 #include "player/store/piece_file.h"
 #include "player/store/record_file.h"
 #include "player/store/record_store.h"
+#include "tools/piece/lost_table.h"
 
 namespace {
 
@@ -100,14 +102,12 @@ const char* IconTypeName(uint8_t type) {
     return kNames[type & 15];
 }
 
-void PrintHeader(const RecordFile& records, size_t fileSize) {
-    const RecordFileHeader& header = records.header();
-    std::printf("%zu bytes, record format %u, %s, header at %u, end %u\n", fileSize, header.version,
-                header.order == ByteOrder::kLittle ? "little-endian" : "big-endian", records.base(),
-                header.end);
+void PrintHeader(const RecordFileHeader& header, size_t fileSize) {
+    std::printf("%zu bytes, record format %u, %s, end %u\n", fileSize, header.version,
+                header.order == ByteOrder::kLittle ? "little-endian" : "big-endian", header.end);
     std::printf("%s table of %u bytes at %u, %u records, %u bytes free\n",
                 header.packagedTable ? "packaged" : "writable", header.tableSize, header.tablePosition,
-                header.count, records.freeExtents().total());
+                header.count, header.freeBytes);
 }
 
 void PrintRecords(const RecordFile& records) {
@@ -192,16 +192,24 @@ ErrorCode OpenBytes(const Bytes& bytes) {
     return OpenRecordStore(std::move(params));
 }
 
-// Shows what the player refuses: with a new outer header, and zeros for what was cut off.
+// Shows what the player refuses: with a new outer header, zeros for what was cut off, and no more records than the
+// table has.
 ErrorCode OpenDamaged(Bytes bytes) {
     constexpr uint32_t kLargest = 1 << 30;
     RecordFileHeader header;
     ErrorCode error = ReadRecordFileHeader(MemoryFile(bytes), kHeaderOffset, header);
     if (error != ErrorCode::kOk && error != ErrorCode::kRecordDamaged) return error;
     if (header.end > kLargest) return error;
+    header.count = std::min(header.count, header.tableSize / kPackagedEntrySize);
+    std::ranges::copy(EncodeRecordFileHeader(header), bytes.begin() + kHeaderOffset);
     bytes.resize(std::max<size_t>(bytes.size(), header.end));
     std::ranges::copy(EncodeOuterHeader(kPieceFile), bytes.begin());
-    return OpenBytes(bytes);
+    error = OpenBytes(bytes);
+    if (error == ErrorCode::kOk && GetRecordFile(kPieceSlot)->numbers().empty()) {
+        CloseRecordStore(kPieceSlot);
+        error = ErrorCode::kRecordDamaged;
+    }
+    return error;
 }
 
 }  // namespace
@@ -220,15 +228,23 @@ int main(int count, char** arguments) {
     }
     Bytes bytes{std::istreambuf_iterator<char>(stream), {}};
     size_t fileSize = bytes.size();
+    StartCodeConversion();
 
     std::string type(bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(std::min<size_t>(4, fileSize)));
+    bool hasIcons = type != "WSTU";
     ErrorCode error = OpenBytes(bytes);
     if (error != ErrorCode::kOk) {
         PrintProblem(arguments[1], error);
-        if (OpenDamaged(std::move(bytes)) != ErrorCode::kOk) return 1;
+        if (OpenDamaged(bytes) != ErrorCode::kOk) {
+            std::printf("The record table is lost; what follows are the records that the data show.\n");
+            hasIcons = false;
+            if (OpenBytes(piece::WithFoundRecords(bytes)) != ErrorCode::kOk) return 1;
+        }
     }
     RecordFile& records = *GetRecordFile(kPieceSlot);
-    error = type == "WSTU" ? ErrorCode::kOk : WorldOpen(kPieceSlot);
+    RecordFileHeader header = records.header();
+    if (!hasIcons) static_cast<void>(ReadRecordFileHeader(MemoryFile(bytes), kHeaderOffset, header));
+    error = hasIcons ? WorldOpen(kPieceSlot) : ErrorCode::kOk;
     if (error != ErrorCode::kOk) PrintProblem("icons", error);
     if (command == "icon") {
         PrintIcon(MakeId(kPieceSlot, static_cast<unsigned>(std::atoi(arguments[3]))));
@@ -236,7 +252,7 @@ int main(int count, char** arguments) {
         PrintRecord(MakeId(kPieceSlot, static_cast<unsigned>(std::atoi(arguments[3]))), command == "record");
     } else {
         std::printf("type %s, ", Quoted(type).c_str());
-        PrintHeader(records, fileSize);
+        PrintHeader(header, fileSize);
         PrintRecords(records);
         CheckRecords(records);
         if (WorldSlotIsOpen(kPieceSlot)) PrintTree(kPieceSlot);

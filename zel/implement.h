@@ -34,6 +34,9 @@
 // Interface objects of this file that live now. A file that has any can't be unloaded.
 inline int32_t ModletObjectCount = 0;
 
+// For classes without data, and for interfaces that have no use for the data of their class.
+struct ZelNoData {};
+
 template <typename Self, typename Interface, typename DataType>
 class ZelInterface : public Interface {
  public:

@@ -93,14 +93,11 @@ class RegistryWriter {
     ZelError error_ = ZelError::kOk;
 };
 
-// For interfaces that reach no data of their class.
-struct NoData {};
-
 // The interface by which the host asks for the entries: ModletRegister<Describe>.
 template <void (*describe)(RegistryWriter& registry)>
-class ModletRegister final : public ZelInterface<ModletRegister<describe>, IZelRegister, NoData> {
+class ModletRegister final : public ZelInterface<ModletRegister<describe>, IZelRegister, ZelNoData> {
  public:
-    using ZelInterface<ModletRegister, IZelRegister, NoData>::ZelInterface;
+    using ZelInterface<ModletRegister, IZelRegister, ZelNoData>::ZelInterface;
     ZelError Register(IZelCache* registry, IZelDict* modlet) override {
         if (registry == nullptr || modlet == nullptr) return ZelError::kBadArgument;
         RegistryWriter writer(*registry, *modlet);

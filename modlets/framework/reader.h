@@ -63,7 +63,7 @@ class ModletReader : public ZelInterface<Self, IZelReader, Data> {
 };
 
 // Marks a reader's or writer's class as an agent for its format.
-class ModletAgent final : public ZelInterface<ModletAgent, IZelAgent, NoData> {
+class ModletAgent final : public ZelInterface<ModletAgent, IZelAgent, ZelNoData> {
  public:
     using ZelInterface::ZelInterface;
 };

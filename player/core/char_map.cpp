@@ -23,6 +23,7 @@ void LoadTable(std::span<const uint8_t> stored, CharMap::Table& table) {
 void CharMap::Reset() {
     std::iota(toWin_.begin(), toWin_.end(), uint8_t{0});
     toMac_ = toWin_;
+    options_ = 0;
 }
 
 void CharMap::Load(std::optional<uint32_t> options, std::span<const uint8_t> toWin,

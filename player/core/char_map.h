@@ -24,7 +24,7 @@ class CharMap {
 
     CharMap() { Reset(); }
 
-    // Every character stays itself; what holds while no piece is open.
+    // Every character stays itself and no text is mapped; what holds while no piece is open.
     void Reset();
     // A piece's options and tables: from Mac to Win, from Win to Mac. What the piece lacks, or a table of
     // another size, is the default.

@@ -272,6 +272,12 @@ BranchData& ChangeBranchData(NodeId icon) {
     return place->second;
 }
 
+std::vector<NodeId> IconsWithBranchData() {
+    std::vector<NodeId> icons;
+    for (const auto& [icon, data] : records) icons.push_back(icon);
+    return icons;
+}
+
 void StartIconRunState() {
     SetRunStateHandler(RunStateModule::kIconFlags, {.startNew = StartFlags,
                                                     .restore = RestoreFlags,

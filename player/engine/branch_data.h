@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "player/core/id_set.h"
 #include "player/core/timers.h"
@@ -47,7 +48,7 @@ struct BranchData {
     bool timeExpired = false;
     uint8_t status = 0;     // of the response, 0 to 3
     uint8_t eraseMask = 0;  // see erasing.h
-    TimerRecord timerA;     // since the icon was entered
+    TimerRecord timerA;     // since the icon was entered; marked while a time limit runs (clocks.h)
     TimerRecord timerB;
     uint32_t takenTime = 0;  // timer B when it was last taken
     IdSet eraseList;
@@ -57,6 +58,7 @@ struct BranchData {
 // A record stays where it is until the run ends.
 const BranchData& BranchDataOf(NodeId icon);  // an empty one that goes on when the icon has none
 BranchData& ChangeBranchData(NodeId icon);
+std::vector<NodeId> IconsWithBranchData();
 
 void StartIconRunState();  // start-up: hands in both parts of the run state
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <utility>
 
 #include "platform/clock.h"
 #include "platform/dialogs.h"
@@ -105,19 +106,17 @@ void ForgetClocks() {
     clocks.clear();
 }
 
-// Clocks are not saved: in a piece that goes on another day, the icons that had one begin their time anew.
-void RestartLimits() {
-    constexpr uint16_t kWaitLimit = 1007, kDecisionLimit = 1005;
-    auto restart = [](NodeId icon) {
-        bool waits = NodeGetType(icon) == kWaitIcon && KernelState() == kStateWait;
-        if (waits || NodeGetType(icon) == kDecisionIcon) {
-            uint32_t limit = ClockTicks(IconPropReal(icon, waits ? kWaitLimit : kDecisionLimit, 0));
-            if (limit != 0) ClockStart(icon, limit, false, ClockOwner::kIcon);
-        }
-        return true;
-    };
-    restart(KernelCurrentIcon());
-    NodeForEachChild(KernelCurrentIcon(), NodeWalk::kAncestors, restart);
+// Clocks themselves are not saved. The timer in the icon's branch data is, and tells how much time had passed.
+void ContinueTimeLimits() {
+    for (NodeId icon : IconsWithBranchData()) {
+        const TimerRecord timer = BranchDataOf(icon).timerA;
+        if (!timer.mark || !StartTimeLimit(icon)) continue;
+        uint32_t passed = TimerElapsed(timer);
+        Clock& clock = *FindClock(icon);
+        TimerSetElapsed(clock.timer, passed);
+        TimerSetElapsed(ChangeBranchData(icon).timerA, passed);
+        Schedule(icon, clock);
+    }
 }
 
 // --- The piece's time-out ---
@@ -184,8 +183,7 @@ void HandleEvent(RunStateEvent event) {
         StopTimeoutClock();
     } else if (event == RunStateEvent::kResume) {
         ControlAll(TimerOperation::kResumeFirst);
-        if (isRestored) RestartLimits();
-        isRestored = false;
+        if (std::exchange(isRestored, false)) ContinueTimeLimits();
     }
 }
 
@@ -195,6 +193,20 @@ uint32_t ClockTicks(double seconds) {
     constexpr double kTicks = 1000;
     if (!(seconds > 0)) return 0;
     return static_cast<uint32_t>(std::min(seconds * kTicks, double{kLongestTime}));
+}
+
+bool StartTimeLimit(NodeId icon) {
+    constexpr uint16_t kMarks = 0x200;
+    bool waits = NodeGetType(icon) == kWaitIcon;
+    uint16_t seconds = waits ? 1007 : 1005, shown = waits ? 0x410 : 0x204;
+    if (WorldGetNodeItemPtr(icon, seconds).empty()) return false;
+    uint32_t limit = ClockTicks(IconPropReal(icon, seconds, 0));
+    if (limit == 0 && !waits) return false;  // a wait without time is over at once
+    ClockStart(icon, limit, NodeGetProperty(icon, kMarks, shown) != 0, ClockOwner::kIcon);
+    TimerRecord& timer = ChangeBranchData(icon).timerA;
+    TimerControl(timer, TimerOperation::kStart);
+    TimerControl(timer, TimerOperation::kSetMark);
+    return true;
 }
 
 void ClockStart(NodeId icon, uint32_t duration, bool shown, ClockOwner owner) {
@@ -210,6 +222,8 @@ void ClockStart(NodeId icon, uint32_t duration, bool shown, ClockOwner owner) {
 void ClockErase(NodeId icon) {
     Clock* clock = FindClock(icon);
     if (clock == nullptr) return;
+    if (clock->owner == ClockOwner::kIcon)
+        TimerControl(ChangeBranchData(icon).timerA, TimerOperation::kClearMark);
     RemoveTaskById(clock->task);
     clocks.erase(icon);
 }

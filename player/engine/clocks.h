@@ -15,6 +15,9 @@ enum class ClockOwner {
 };
 
 uint32_t ClockTicks(double seconds);  // milliseconds; 0 for what is not positive
+// Begins the time that its author gave to a wait or a decision; false when there is no limit. A run that is saved
+// meanwhile goes on with the time that was left.
+bool StartTimeLimit(NodeId icon);
 void ClockStart(NodeId icon, uint32_t duration, bool shown, ClockOwner owner);
 void ClockErase(NodeId icon);
 void ClockSuspend(NodeId icon);  // sync points, while their movie jumps

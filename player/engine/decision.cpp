@@ -24,9 +24,9 @@ namespace {
 enum class Branching { kSequential = 0, kRandomUnused = 1, kRandomAny = 2, kCalculated = 3 };
 enum class Repeat { kOnce = 0, kAllPaths = 2, kFixed = 3, kUntilKey = 4, kUntilTrue = 5 };
 
-constexpr uint16_t kRepeatCount = 1002, kRepeatCondition = 1003, kPathNumber = 1004, kTimeLimit = 1005;
+constexpr uint16_t kRepeatCount = 1002, kRepeatCondition = 1003, kPathNumber = 1004;
 constexpr uint16_t kMarks = 0x200;
-constexpr uint16_t kResetsPaths = 0x102, kShowsCountdown = 0x204, kBranching = 0x318, kRepeat = 0x5E0;
+constexpr uint16_t kResetsPaths = 0x102, kBranching = 0x318, kRepeat = 0x5E0;
 
 Branching BranchingOf(NodeId icon) {
     return static_cast<Branching>(NodeGetProperty(icon, kMarks, kBranching));
@@ -103,10 +103,7 @@ void Start(NodeId decision) {
     data.value = 0;
     data.timeExpired = false;
     TimerControl(data.timerA, TimerOperation::kStart);
-    if (uint32_t limit = ClockTicks(IconPropReal(decision, kTimeLimit, 0)); limit != 0) {
-        ClockStart(decision, limit, NodeGetProperty(decision, kMarks, kShowsCountdown) != 0,
-                   ClockOwner::kIcon);
-    }
+    StartTimeLimit(decision);
     if (RepeatOf(decision) == Repeat::kUntilKey) ArmRepeatKey(true);
 }
 

@@ -9,7 +9,6 @@
 #include "player/engine/kernel.h"
 #include "player/engine/stage.h"
 #include "player/engine/timing.h"
-#include "player/script/property_value.h"
 
 namespace player {
 
@@ -18,10 +17,8 @@ namespace {
 std::array<IconExecutor, kMentorixIcon + 1> executors;
 
 void LogMissing(NodeId icon) {
-    constexpr int kTypeNames = 6972;
     if (IconRunStateGet(icon, IconField::kLeft) != 0) return;  // it stands in the log
-    std::string type = LoadResString(kTypeNames + NodeGetType(icon) - 1);
-    WriteErrorLog("Icon left out", type + " \"" + GetIconTitle(icon) + "\"");
+    WriteErrorLog("Icon left out", NameOfType(NodeGetType(icon)) + " \"" + GetIconTitle(icon) + "\"");
 }
 
 // --- Maps ---
@@ -34,23 +31,18 @@ uint16_t ExecMapIcon(const IconExecMessage& message) {
 
 // --- Waits ---
 
-constexpr uint16_t kTimeLimit = 1007;
 constexpr uint16_t kMarks = 0x200;  // and in it:
-constexpr uint16_t kShowsCountdown = 0x410, kShowsButton = 0x520, kEndsByKey = 0x640, kEndsByInput = 0x780;
+constexpr uint16_t kShowsButton = 0x520, kEndsByKey = 0x640, kEndsByClick = 0x780;
 
 bool Has(NodeId icon, uint16_t option) { return NodeGetProperty(icon, kMarks, option) != 0; }
 
 void StartWait(NodeId icon) {
     stage.flushDisplay();
     bool hasButton = Has(icon, kShowsButton) && stage.showContinueButton(icon);
-    bool hasLimit = !WorldGetNodeItemPtr(icon, kTimeLimit).empty();
-    if (hasLimit) {
-        uint32_t limit = ClockTicks(IconPropReal(icon, kTimeLimit, 0));
-        ClockStart(icon, limit, Has(icon, kShowsCountdown), ClockOwner::kIcon);
-    }
+    bool hasLimit = StartTimeLimit(icon);
     KernelSetState(kStateWait);
     stage.flushDisplay();
-    if (hasLimit || hasButton || Has(icon, kEndsByKey) || Has(icon, kEndsByInput)) return;
+    if (hasLimit || hasButton || Has(icon, kEndsByKey) || Has(icon, kEndsByClick)) return;
     if (Has(icon, kShowsButton)) LogMissing(icon);
     EndWaitIcon(icon);
 }
@@ -67,6 +59,7 @@ uint16_t ExecWaitIcon(const IconExecMessage& message) {
             EraseWait(message.icon);
             StopPerfTiming(2, kWaitIcon, message.icon);
             return 0;
+        case kMsgClick: return Has(message.icon, kEndsByClick) && EndWaitIcon(message.icon);
         case kMsgKey:
             if (Has(message.icon, kEndsByKey)) EndWaitIcon(message.icon);
             return 1;  // used up in any case
@@ -77,6 +70,11 @@ uint16_t ExecWaitIcon(const IconExecMessage& message) {
 }
 
 }  // namespace
+
+std::string NameOfType(int type) {
+    constexpr int kTypeNames = 6972;
+    return LoadResString(kTypeNames + type - 1);
+}
 
 void SetIconExecutor(IconType type, IconExecutor executor) { executors[type] = executor; }
 

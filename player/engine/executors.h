@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "player/store/node_record.h"
 
@@ -18,6 +19,7 @@ enum IconMessageCode : uint16_t {
     kMsgJumpFrom = 3,     // a jump leads from the icon to `param`
     kMsgStartByJump = 5,  // a jump enters the container from outside
     kMsgErase = 6,        // a jump leaves the icon
+    kMsgClick = 7,        // released while the icon waits
     kMsgKey = 8,          // `value`: a key while the icon waits, or what ends a held container
     kMsgCallAway = 9,     // a call leaves the icon, which waits or is held
     kMsgCallBack = 10,    // and has returned
@@ -44,6 +46,8 @@ struct IconExecMessage {
 using IconExecutor = uint16_t (*)(const IconExecMessage& message);
 void SetIconExecutor(IconType type, IconExecutor executor);
 uint16_t CallIconExec(const IconExecMessage& message);  // 0 without an executor
+
+std::string NameOfType(int type);  // as shown to people: "Calc"
 
 bool EndWaitIcon(NodeId icon);  // its time is over, or its button was clicked
 

@@ -2,9 +2,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "player/core/resources.h"
 #include "player/engine/branch_data.h"
 #include "player/engine/engine_functions.h"
+#include "player/engine/erasing.h"
+#include "player/engine/executors.h"
 #include "player/engine/kernel.h"
 #include "player/engine/stage.h"
 #include "player/script/compiler.h"
@@ -67,8 +68,7 @@ ScriptValue IconLastChild(const CallArguments& arguments) {
 
 ScriptValue ChildIDToNum(const CallArguments& arguments) {
     NodeId parent = IconAt(arguments, 0);
-    NodeId icon = IconAt(arguments, 1);
-    while (icon != 0 && NodeGetParent(icon) != parent) icon = NodeGetParent(icon);
+    NodeId icon = ChildOnPath(parent, IconAt(arguments, 1));
     bool inList = icon != 0 && NodeBranchSlot(parent, icon) == ListAt(arguments, 2);
     return inList ? NodeBranchPosition(icon) : 0;
 }
@@ -82,10 +82,8 @@ ScriptValue ChildNumToID(const CallArguments& arguments) {
 ScriptValue IconTypeOf(const CallArguments& arguments) { return int32_t{NodeGetType(IconAt(arguments, 0))}; }
 
 ScriptValue IconTypeName(const CallArguments& arguments) {
-    constexpr int kTypeNames = 6972;
     int32_t type = arguments.Integer(0);
-    return type >= kDisplayIcon && type <= kMentorixIcon ? LoadResString(kTypeNames + type - 1)
-                                                         : std::string();
+    return type >= kDisplayIcon && type <= kMentorixIcon ? NameOfType(type) : std::string();
 }
 
 ScriptValue IconTitle(const CallArguments& arguments) {

@@ -273,6 +273,11 @@ uint16_t KernelSendInput(uint32_t key) {
     return CallIconExec({.code = kMsgKey, .icon = place.icon, .value = key});
 }
 
+uint16_t KernelSendClick() {
+    if (place.state != kStateWait) return 0;
+    return CallIconExec({.code = kMsgClick, .icon = place.icon});
+}
+
 bool KernelResumeHeld(uint32_t value) {
     if (place.state != kStateHeldInContainer) return false;
     CallIconExec({.code = kMsgKey, .icon = place.icon, .value = value});

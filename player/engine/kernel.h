@@ -74,6 +74,7 @@ bool KernelEndSyncWait();
 void KernelBeginPreloadWait();
 bool KernelEndPreloadWait();
 uint16_t KernelSendInput(uint32_t key);  // to the icon that waits; what its executor answered
+uint16_t KernelSendClick();
 bool KernelResumeHeld(uint32_t value);
 void KernelHoldAfterLeave(NodeId icon);
 bool KernelReleaseHold(bool force);

@@ -10,7 +10,6 @@
 #include <algorithm>
 
 #include "player/core/item_list.h"
-#include "player/core/resources.h"
 #include "player/engine/executors.h"
 #include "player/engine/jumps.h"
 #include "player/engine/kernel_data.h"
@@ -285,10 +284,7 @@ NodeId GetCalledFrom(NodeId icon) {
 }
 
 std::string CallStackText() {
-    constexpr int kTypeNames = 6972;
-    auto name = [](NodeId icon) {
-        return LoadResString(kTypeNames + NodeGetType(icon) - 1) + " \"" + GetIconTitle(icon) + "\"";
-    };
+    auto name = [](NodeId icon) { return NameOfType(NodeGetType(icon)) + " \"" + GetIconTitle(icon) + "\""; };
     std::string text;
     for (auto call = kernel.calls.rbegin(); call != kernel.calls.rend(); ++call) {
         text += name(call->called) + " called from " + name(call->caller.icon) + "\r";

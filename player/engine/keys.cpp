@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "platform/messages.h"
 #include "player/engine/kernel.h"
 #include "player/engine/triggers.h"
 
@@ -19,6 +20,12 @@ bool DispatchKey(KeyCode key) {
 }
 
 }  // namespace
+
+bool OfferClick(platform::Point point) {
+    auto place = static_cast<uint32_t>(platform::MakeLParam(point.x, point.y));
+    return KernelSendClick() != 0 || KernelSendInput(place) != 0 || KernelReleaseHold(false) ||
+           TakeRepeatKey();
+}
 
 void QueueKeyRecord(const KeyEvent& event) {
     if (event.kind != KeyEvent::Kind::kDown || event.key == 0 || queue.size() >= kMostKeys) return;

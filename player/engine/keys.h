@@ -2,6 +2,7 @@
 // a key ends, a decision that repeats until a key comes. What nobody wants yet stays at the front.
 #pragma once
 
+#include "platform/types.h"
 #include "player/core/keys.h"
 
 namespace player {
@@ -10,5 +11,8 @@ void QueueKeyRecord(const KeyEvent& event);  // each key message of the presenta
 void FlushKeys();
 bool KeyIsWaiting();
 bool ProcessKeyQueue();  // offers the next key; false when none was taken
+
+// A click that no object and no response took goes where a key would go, at once; false when nobody wants it.
+bool OfferClick(platform::Point point);
 
 }  // namespace player

@@ -164,7 +164,7 @@ FileSpec RecordsFor(const FileSpec& piece, const SwitchRequest& request) {
 
 // A damaged piece may have a sound copy elsewhere: the learner is asked until one opens.
 bool OpenTarget(SwitchRequest& request) {
-    unsigned flags = kUseFileStyle | kDontRunResumeIcon | (request.resumeAnyway ? kResumeAnyway : 0u);
+    unsigned flags = kKeepWindowPlace | kDontRunResumeIcon | (request.resumeAnyway ? kResumeAnyway : 0u);
     for (;;) {
         FileSpec records = RecordsFor(request.target, request);
         ErrorCode error = OpenPieceFile(request.target, &records, flags, true);
@@ -177,7 +177,7 @@ bool OpenTarget(SwitchRequest& request) {
 
 void ReopenOldPiece(const SwitchRequest& request) {
     ErrorCode error =
-        OpenPieceFile(request.leftPiece, &request.leftRecords, kUseFileStyle | kResumeAnyway, true);
+        OpenPieceFile(request.leftPiece, &request.leftRecords, kKeepWindowPlace | kResumeAnyway, true);
     if (error != ErrorCode::kOk) PromptForPieceLoop();
 }
 

@@ -1,5 +1,6 @@
 #include "player/engine/records_file.h"
 
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "player/core/resources.h"
 #include "player/core/settings.h"
@@ -37,6 +38,20 @@ std::string FolderSetting(const std::string& piece) {
     return folder.empty() ? platform::WindowsFolder() + "\\Q6W_DATA" : folder;
 }
 
+// Older records of that name give way only to a whole new file.
+ErrorCode SaveCopyAs(const FileSpec& file) {
+    if (ErrorCode error = FileInUseByOtherInstance(file, true); error != ErrorCode::kOk) return error;
+    if (ErrorCode error = MakeFolderPath(file); error != ErrorCode::kOk) return error;
+    platform::Result<FileSpec, ErrorCode> copy = MakeTemporary();
+    if (!copy) return copy.error();
+    ErrorCode error = SaveRecordStoreAs(kLearnerSlot, *copy, false);
+    if (error != ErrorCode::kOk) return error;
+    auto bytes = platform::ReadWholeFile(copy->Path());
+    error = CodeOf(bytes ? platform::ReplaceFile(GetFileSpecFullPath(file), *bytes) : bytes.error());
+    static_cast<void>(DeleteFileSpec(*copy));
+    return error;
+}
+
 }  // namespace
 
 ErrorCode OpenRecordFile(const FileSpec* records) {
@@ -57,7 +72,7 @@ ErrorCode FlushRecordsFile() {
     if (!saveTarget || !RecordsFileHasNoHandle()) return FlushRecordStore(kLearnerSlot);
     FileSpec file = recordsFile;
     if (file.GetFolder().empty()) file.SetFolder(saveTarget->GetFolder());
-    return SaveRecordStoreAs(kLearnerSlot, file, false);
+    return SaveCopyAs(file);
 }
 
 void SetRecordsSaveTarget(const FileSpec* target) {

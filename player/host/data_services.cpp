@@ -13,8 +13,6 @@
 namespace player {
 namespace {
 
-struct NoData {};
-
 ZelError CopyText(std::string_view text, char* buffer, int32_t size) {
     if (buffer == nullptr || size < 1) return ZelError::kBadArgument;
     if (text.size() >= static_cast<size_t>(size)) return ZelError::kWrongSize;
@@ -22,7 +20,7 @@ ZelError CopyText(std::string_view text, char* buffer, int32_t size) {
     return ZelError::kOk;
 }
 
-class DictMaker final : public ZelInterface<DictMaker, IZelDictMaker, NoData> {
+class DictMaker final : public ZelInterface<DictMaker, IZelDictMaker, ZelNoData> {
  public:
     using ZelInterface::ZelInterface;
     ZelError NewDict(IZelDict** out) override {
@@ -32,7 +30,7 @@ class DictMaker final : public ZelInterface<DictMaker, IZelDictMaker, NoData> {
     }
 };
 
-class FormatTable final : public ZelInterface<FormatTable, IZelFormatTable, NoData> {
+class FormatTable final : public ZelInterface<FormatTable, IZelFormatTable, ZelNoData> {
  public:
     using ZelInterface::ZelInterface;
     ZelError FormatIdFromName(const char* name, uint16_t* format) override {
@@ -55,7 +53,7 @@ class FormatTable final : public ZelInterface<FormatTable, IZelFormatTable, NoDa
     }
 };
 
-class DataObjectMaker final : public ZelInterface<DataObjectMaker, IZelDataObjectMaker, NoData> {
+class DataObjectMaker final : public ZelInterface<DataObjectMaker, IZelDataObjectMaker, ZelNoData> {
  public:
     using ZelInterface::ZelInterface;
     ZelError NewDataObject(IZelDataObject** out) override {
@@ -111,7 +109,7 @@ class DataObjectMaker final : public ZelInterface<DataObjectMaker, IZelDataObjec
     }
 };
 
-class ReaderFinder final : public ZelInterface<ReaderFinder, IZelReaderFinder, NoData> {
+class ReaderFinder final : public ZelInterface<ReaderFinder, IZelReaderFinder, ZelNoData> {
  public:
     using ZelInterface::ZelInterface;
     ZelError Reserved3() override { return ZelError::kNotOffered; }
@@ -208,7 +206,7 @@ class HandleBytes final : public PlainObject<IZelStream> {
     int32_t position_ = 0;
 };
 
-class HandleStreamMaker final : public ZelInterface<HandleStreamMaker, IZelHandleStreamMaker, NoData> {
+class HandleStreamMaker final : public ZelInterface<HandleStreamMaker, IZelHandleStreamMaker, ZelNoData> {
  public:
     using ZelInterface::ZelInterface;
     ZelError Reserved3() override { return ZelError::kNotOffered; }
@@ -225,7 +223,7 @@ class HandleStreamMaker final : public ZelInterface<HandleStreamMaker, IZelHandl
 }  // namespace
 
 ZelClass DataServicesClass() {
-    return ZelMakeClass<NoData, DictMaker, FormatTable, DataObjectMaker, ReaderFinder, HandleStreamMaker>(
+    return ZelMakeClass<ZelNoData, DictMaker, FormatTable, DataObjectMaker, ReaderFinder, HandleStreamMaker>(
         kZelDataServices, 1);
 }
 

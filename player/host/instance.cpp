@@ -83,7 +83,6 @@ ZelError CreateFromForm(ModletLibrary& library, int32_t size, ZelCreateProcedure
     ZelError error = create == nullptr ? ZelError::kOk : create(instance);
     if (error == ZelError::kOk) error = instance->QueryInterface(interfaceId, out);
     if (error != ZelError::kOk) {
-        *out = nullptr;
         instance->Destroy(destroy);
         return error;
     }
@@ -94,14 +93,15 @@ ZelError CreateFromForm(ModletLibrary& library, int32_t size, ZelCreateProcedure
 ZelError CreateFromFactory(ModletLibrary& library, const ZelID& classId, const ZelID& interfaceId,
                            void** out) {
     ZelRef<IClassFactory> factory;
-    const ZelError error = library.GetClassObject(classId, IClassFactory::kId, factory.OutAny());
-    if (error != ZelError::kOk) {
-        (void)factory.Detach();
-        return error;
+    ZelError error = library.GetClassObject(classId, IClassFactory::kId, factory.OutAny());
+    if (error != ZelError::kOk) return error;
+    if (const auto withHost = ZelQuery<IZelClassFactory>(*factory)) {
+        error = withHost->CreateWithHost(nullptr, interfaceId, out, &library.session()->callback());
+    } else {
+        error = factory->CreateInstance(nullptr, interfaceId, out);
     }
-    if (const auto withHost = ZelQuery<IZelClassFactory>(*factory))
-        return withHost->CreateWithHost(nullptr, interfaceId, out, &library.session()->callback());
-    return factory->CreateInstance(nullptr, interfaceId, out);
+    if (error != ZelError::kOk) *out = nullptr;
+    return error;
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ class ModletLibrary;
 class ZelSession;
 
 // Of a registered class: kNoClass when nobody offers it, kWrongState before all plug-in files are known. A
-// failure leaves nothing behind.
+// failure leaves nothing behind, and `out` null.
 ZelError ZelCreateInstance(ZelSession& session, const ZelID& classId, const ZelID& interfaceId, void** out);
 
 // From a given file. The class id must live as long as the instance.
@@ -20,8 +20,7 @@ ZelError ZelCreateFromLibrary(ModletLibrary& library, const ZelID& classId, cons
 template <typename Interface>
 ZelRef<Interface> ZelCreate(ZelSession& session, const ZelID& classId) {
     ZelRef<Interface> made;
-    if (ZelCreateInstance(session, classId, Interface::kId, made.OutAny()) != ZelError::kOk)
-        (void)made.Detach();
+    (void)ZelCreateInstance(session, classId, Interface::kId, made.OutAny());
     return made;
 }
 

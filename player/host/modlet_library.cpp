@@ -18,6 +18,12 @@ bool BindOne(const platform::Module& module, const char* name, Procedure& proced
     return procedure != nullptr;
 }
 
+// Out arguments are null after a failure, whatever a plug-in file has left there.
+ZelError Checked(ZelError error, void** out) {
+    if (error != ZelError::kOk) *out = nullptr;
+    return error;
+}
+
 }  // namespace
 
 ZelError ModletLibrary::Bind() {
@@ -42,9 +48,10 @@ ZelError ModletLibrary::GetClassForm(const ZelID& classId, int32_t* size, ZelCre
 }
 
 ZelError ModletLibrary::GetClassObject(const ZelID& classId, const ZelID& interfaceId, void** out) {
+    *out = nullptr;
     if (const ZelError error = Bind(); error != ZelError::kOk) return error;
     if (entryPoints_.getClassObject == nullptr) return ZelError::kNotReady;
-    return entryPoints_.getClassObject(classId, interfaceId, out);
+    return Checked(entryPoints_.getClassObject(classId, interfaceId, out), out);
 }
 
 ZelError ModletLibrary::GetInterface(ZelInstanceHeader* instance, const ZelID& classId,
@@ -52,7 +59,7 @@ ZelError ModletLibrary::GetInterface(ZelInstanceHeader* instance, const ZelID& c
     *out = nullptr;
     if (const ZelError error = Bind(); error != ZelError::kOk) return error;
     if (entryPoints_.getInterface == nullptr) return ZelError::kNotReady;
-    return entryPoints_.getInterface(instance, classId, interfaceId, out);
+    return Checked(entryPoints_.getInterface(instance, classId, interfaceId, out), out);
 }
 
 std::span<const ModletGetClassInfoRec> ModletLibrary::GetClassInfo() {

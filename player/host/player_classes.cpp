@@ -10,11 +10,9 @@ namespace player {
 namespace {
 
 // Classes that come with later rooms: listed, without an interface to offer.
-struct NothingYet {};
-
 template <typename... Interfaces>
 ZelClass Later(const ZelID& id) {
-    return ZelMakeClass<NothingYet, ZelNotYet<Interfaces>...>(id, 1);
+    return ZelMakeClass<ZelNoData, ZelNotYet<Interfaces>...>(id, 1);
 }
 
 std::span<const ZelClass> PlayerClasses() {

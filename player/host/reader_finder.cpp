@@ -88,10 +88,7 @@ class ReaderInfo final : public PlainObject<IZelTepAgentInfo> {
         *out = nullptr;
         ZelRef<IZelReader> reader;
         ZelError error = host_->CreateInstance(reader_.classId, IZelReader::kId, reader.OutAny());
-        if (error != ZelError::kOk) {
-            (void)reader.Detach();
-            return error;
-        }
+        if (error != ZelError::kOk) return error;
         error = reader->SetReaderDataSource(object);
         if (error == ZelError::kOk) *out = reader.Detach();
         return error;

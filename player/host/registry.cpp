@@ -157,10 +157,7 @@ ZelError ModletRegistry::CreateFromEntry(IZelDict* entry, const ZelID* interface
     ZelRef<IUnknown> made;
     error = session_.callback().CreateInstance(classId, interfaceId == nullptr ? ownInterface : *interfaceId,
                                                made.OutAny());
-    if (error != ZelError::kOk) {
-        (void)made.Detach();
-        return error;
-    }
+    if (error != ZelError::kOk) return error;
     if (const auto initial = ZelQuery<IZelInitFromDict>(*made)) error = initial->InitFromDict(entry);
     if (error == ZelError::kOk) *out = made.Detach();
     return error;
@@ -187,10 +184,7 @@ ZelError ModletRegistry::RegisterClass(IZelDict* modlet, const ZelID& classId) {
     ZelRef<IZelRegister> registering;
     const ZelError error =
         session_.callback().CreateInstance(classId, IZelRegister::kId, registering.OutAny());
-    if (error != ZelError::kOk) {
-        (void)registering.Detach();
-        return error;
-    }
+    if (error != ZelError::kOk) return error;
     if (registering->Register(this, known.get()) == ZelError::kOk) {
         known->calledRegister = true;
     } else {

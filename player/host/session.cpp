@@ -1,5 +1,7 @@
 #include "player/host/session.h"
 
+#include "platform/clock.h"
+#include "platform/modules.h"
 #include "platform/paths.h"
 #include "player/core/resources.h"
 #include "player/core/settings.h"
@@ -18,7 +20,7 @@ constexpr int kModletFolderText = 7867, kCacheFileText = 7868;
 constexpr int kSectionText = 6796, kCacheFolderText = 6808;
 constexpr int kModletMessage = 23, kDuplicateText = 1, kFailureText = 2;
 
-std::unique_ptr<ZelSession> playerSession;
+ZelSession* playerSession = nullptr;
 
 std::string WithoutLastBackslash(std::string path) {
     if (path.ends_with('\\')) path.pop_back();
@@ -134,11 +136,16 @@ ZelError ZelSession::RegisterClasses() {
     });
     if (candidates.empty()) return ZelError::kOk;
 
+    // A dialog that was opened stays until it could be read, so it comes only when this has taken long already.
+    constexpr uint32_t kPatienceMs = 500;
+    const uint32_t started = showsProgress_ ? platform::ClockMs() : 0;
     ZelRef<IZelHostProgress> progress;
-    if (showsProgress_) progress = ZelCreate<IZelHostProgress>(*this, kZelPlayerCallback);
-    if (progress && progress->ProgressOpen(0) != ZelError::kOk) progress = {};
     ZelError first = ZelError::kOk;
     for (size_t i = 0; i < candidates.size(); ++i) {
+        if (showsProgress_ && !progress && platform::ClockMs() - started > kPatienceMs) {
+            progress = ZelCreate<IZelHostProgress>(*this, kZelPlayerCallback);
+            if (progress && progress->ProgressOpen(0) != ZelError::kOk) progress = {};
+        }
         if (progress)
             (void)progress->ProgressSetPos(static_cast<int32_t>(i), static_cast<int32_t>(candidates.size()));
         const ZelError error = registry_->RegisterClass(candidates[i].modlet, candidates[i].classId);
@@ -156,7 +163,9 @@ void ZelSession::Interrogate() {
 // --- The player's one session ---
 
 void ZelSessionInit() {
-    playerSession = std::make_unique<ZelSession>(CacheFile(), true);
+    // A rehearsal's clock moves when it is read, but its first start must take the same time as all others.
+    const bool showsProgress = !platform::IsRehearsalClock();
+    playerSession = new ZelSession(CacheFile(), showsProgress);
     ZelSession& session = *playerSession;
     ZelError error = session.AddBuiltIn(PlayerEntryPoints());
     if (error == ZelError::kOk) error = session.AddBuiltIn(DataEntryPoints());
@@ -170,10 +179,11 @@ void ZelSessionInit() {
 
 void ZelSessionShutdown() {
     ZelNotifyReleaseAll();
-    playerSession.reset();
+    delete playerSession;  // plug-ins that end may still reach it
+    playerSession = nullptr;
 }
 
-ZelSession* ZelGetSession() { return playerSession.get(); }
+ZelSession* ZelGetSession() { return playerSession; }
 
 ModletRegistry* ZelGetRegistry() { return playerSession ? &playerSession->registry() : nullptr; }
 

@@ -8,7 +8,6 @@
 //     session.Interrogate();
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -26,7 +25,7 @@ namespace player {
 
 class ZelSession {
  public:
-    // An empty cache path: nothing is kept.
+    // An empty cache path: nothing is kept. Progress is shown only while plug-ins take long to register.
     explicit ZelSession(std::string cacheFile, bool showsProgress = false);
     ~ZelSession();  // lets plug-ins terminate and writes the cache file
     ZelSession(const ZelSession&) = delete;

@@ -169,7 +169,7 @@ bool ExprSwapCode(std::span<uint8_t> block, bool toNative) {
     for (size_t at = layout->codeStart; at < layout->codeEnd; at += 4) {
         uint16_t opcode = Load(block, at, order);
         uint16_t operand = Load(block, at + 2, order);
-        size_t size = *ExprOperandSize(block, *layout, opcode, operand);
+        size_t size = ExprOperandSize(block, *layout, opcode, operand).value_or(0);
         ReverseWords(block.subspan(at, 4));
         if (IsTextOpcode(opcode)) continue;
         if (IsVariableOpcode(opcode) || opcode == static_cast<uint16_t>(Opcode::kCall)) {

@@ -4,7 +4,7 @@
 //
 // A variable has one place that stays where it is, so running code goes straight to its value. Whenever places
 // move or vanish, or names lead to other places, the host calls PlacesMoved, and code looks its variables up
-// again. Assignments set `changed` in the place; whoever watches variables reads and clears it. A variable never
+// again. Assignments call NoteChanged; whoever watches variables reads and clears both marks. A variable never
 // holds a cleared value: it would read as the integer 0, so that is what its place holds.
 #pragma once
 
@@ -22,6 +22,9 @@ namespace player {
 struct VariablePlace {
     ScriptValue value = 0;
     bool changed = false;
+    static inline bool anyChanged = false;  // saves looking through all places when nothing happened
+
+    void NoteChanged() { changed = anyChanged = true; }
 };
 
 constexpr int32_t kScriptArraySize = 2501;

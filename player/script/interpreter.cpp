@@ -32,7 +32,7 @@ constexpr int kPatienceForCall = 20;
 
 // A variable's value is the first thing in its place.
 static_assert(std::is_standard_layout_v<VariablePlace>);
-inline void MarkChanged(ScriptValue* variable) { reinterpret_cast<VariablePlace*>(variable)->changed = true; }
+inline void MarkChanged(ScriptValue* variable) { reinterpret_cast<VariablePlace*>(variable)->NoteChanged(); }
 
 int32_t Wrap(uint32_t number) { return static_cast<int32_t>(number); }
 uint32_t Bits(const ScriptValue& value) { return static_cast<uint32_t>(value.integer()); }
@@ -163,7 +163,7 @@ void SetVariable(NodeId icon, NodeId owner, uint16_t id, const ScriptValue& valu
     VariablePlace* place = scriptHost->FindPlace(icon, owner, id);
     if (place == nullptr) return;
     place->value = value.IsCleared() ? ScriptValue(0) : value;
-    place->changed = true;
+    place->NoteChanged();
 }
 
 // Runs programs.

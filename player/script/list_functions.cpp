@@ -22,9 +22,6 @@ PropListObject* PropertyList(const CallArguments& arguments, int i) {
     return object != nullptr && object->IsPropertyKind() ? static_cast<PropListObject*>(object) : nullptr;
 }
 
-// What a list takes in memory beside its elements, counted in elements.
-constexpr int32_t kListItself = 6;
-
 // --- Making ---
 
 bool CopyElements(const ScriptObject& source, ScriptObject& target);
@@ -36,7 +33,7 @@ bool CopyDeep(const ScriptValue& value, ScriptValue& copy) {
         copy = value;
         return true;
     }
-    NestingGuard guard(source->ElementCount() + kListItself);
+    NestingGuard guard(source->ElementCount());
     if (guard.IsTooMuch()) return false;
     copy = NewObjectValue(source->kind());
     return CopyElements(*source, *copy.object());
@@ -69,7 +66,7 @@ ScriptValue CopyList(const CallArguments& arguments) {
 // A list for the first count, of lists for the next one, and so on. Cleared when it cannot be made.
 ScriptValue MakeArray(const ScriptValue& value, std::span<const ScriptValue> counts) {
     int32_t count = std::max(ValueToInteger(counts[0]), 0);
-    NestingGuard guard(std::min(count, kElementLimit) + kListItself);
+    NestingGuard guard(std::min(count, kElementLimit));
     if (guard.IsTooMuch()) return {};
     if (counts.size() == 1) return NewObjectValue(ValueType::kLinearList, count, value);
     ScriptValue outer = NewObjectValue(ValueType::kLinearList);

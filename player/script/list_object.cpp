@@ -64,10 +64,12 @@ ScriptObject* NextObject(const std::vector<ScriptValue>& elements, size_t& place
 
 // --- Text ---
 
-void AppendElement(std::string& text, const ScriptValue& element, const ObjectTextStyle& style) {
-    if (element.IsObject()) {
-        element.object()->ToText(text, style);
-    } else if (element.IsString()) {
+constexpr size_t kLongestText = 64 << 20;
+
+// These return false when that is passed, or the nesting is too deep.
+bool AppendElement(std::string& text, const ScriptValue& element, const ObjectTextStyle& style) {
+    if (element.IsObject()) return element.object()->ToText(text, style);
+    if (element.IsString()) {
         text.push_back('"');
         for (char c : element.text()) {
             size_t special = style.escape ? std::string_view("\r\t\"\\").find(c) : std::string_view::npos;
@@ -86,6 +88,7 @@ void AppendElement(std::string& text, const ScriptValue& element, const ObjectTe
         ValueConvertFormatted(copy, ValueType::kString, style.numberFormat);
         text += copy.text();
     }
+    return text.size() <= kLongestText;
 }
 
 void AppendSeparator(std::string& text, const ObjectTextStyle& style) {
@@ -95,15 +98,17 @@ void AppendSeparator(std::string& text, const ObjectTextStyle& style) {
 
 // Open and close around what appendAt(i) writes for each element.
 template <class AppendAt>
-void AppendAll(std::string& text, const ObjectTextStyle& style, std::string_view open, char close,
+bool AppendAll(std::string& text, const ObjectTextStyle& style, std::string_view open, char close,
                int32_t count, AppendAt appendAt) {
     NestingGuard guard(count);
+    if (guard.IsTooMuch()) return false;
     text += open;
-    for (int32_t i = 0; i < count && !guard.IsTooMuch(); ++i) {
+    for (int32_t i = 0; i < count; ++i) {
         if (i != 0) AppendSeparator(text, style);
-        appendAt(static_cast<size_t>(i));
+        if (!appendAt(static_cast<size_t>(i))) return false;
     }
     text.push_back(close);
+    return true;
 }
 
 }  // namespace
@@ -161,7 +166,7 @@ int32_t ListObject::Add(const ScriptValue& value) {
 ErrorCode ListObject::DeleteAt(int32_t index) {
     if (At(index) == nullptr) return ErrorCode::kInvalidArgument;
     ScriptValue old = std::move(elements_[static_cast<size_t>(index) - 1]);
-    elements_.erase(elements_.begin() + index - 1);
+    elements_.erase(elements_.begin() + (index - 1));
     NoteChanged();
     return ErrorCode::kOk;
 }
@@ -191,9 +196,9 @@ ScriptObject* ListObject::NextObjectElement(size_t& place) const {
     return mayHoldObjects_ ? NextObject(elements_, place) : nullptr;
 }
 
-void ListObject::ToText(std::string& text, const ObjectTextStyle& style) const {
-    AppendAll(text, style, "[", ']', ElementCount(),
-              [&](size_t i) { AppendElement(text, elements_[i], style); });
+bool ListObject::ToText(std::string& text, const ObjectTextStyle& style) const {
+    return AppendAll(text, style, "[", ']', ElementCount(),
+                     [&](size_t i) { return AppendElement(text, elements_[i], style); });
 }
 
 // --- Property lists ---
@@ -247,8 +252,8 @@ ErrorCode PropListObject::InsertPairAt(int32_t index, const ScriptValue& name, c
         names_.resize(place, ScriptValue(0));
         values_.resize(place, ScriptValue(0));
     }
-    names_.insert(names_.begin() + index - 1, std::move(newName));
-    values_.insert(values_.begin() + index - 1, std::move(newValue));
+    names_.insert(names_.begin() + (index - 1), std::move(newName));
+    values_.insert(values_.begin() + (index - 1), std::move(newValue));
     sortMode_ = SortMode::kNone;
     NoteChanged();
     return ErrorCode::kOk;
@@ -271,8 +276,8 @@ ErrorCode PropListObject::DeletePairAt(int32_t index) {
     if (index < 1 || index > ElementCount()) return ErrorCode::kInvalidArgument;
     ScriptValue name = std::move(names_[static_cast<size_t>(index) - 1]);
     ScriptValue value = std::move(values_[static_cast<size_t>(index) - 1]);
-    names_.erase(names_.begin() + index - 1);
-    values_.erase(values_.begin() + index - 1);
+    names_.erase(names_.begin() + (index - 1));
+    values_.erase(values_.begin() + (index - 1));
     NoteChanged();
     return ErrorCode::kOk;
 }
@@ -309,15 +314,15 @@ ScriptObject* PropListObject::NextObjectElement(size_t& place) const {
     return object;
 }
 
-void PropListObject::ToText(std::string& text, const ObjectTextStyle& style) const {
+bool PropListObject::ToText(std::string& text, const ObjectTextStyle& style) const {
     if (names_.empty()) {
         text += "[:]";
-        return;
+        return true;
     }
-    AppendAll(text, style, "[", ']', ElementCount(), [&](size_t i) {
-        AppendElement(text, names_[i], style);
+    return AppendAll(text, style, "[", ']', ElementCount(), [&](size_t i) {
+        if (!AppendElement(text, names_[i], style)) return false;
         text.push_back(':');
-        AppendElement(text, values_[i], style);
+        return AppendElement(text, values_[i], style);
     });
 }
 
@@ -344,9 +349,9 @@ int32_t CoordObject::FindElement(const ScriptValue& value, int32_t from, int32_t
     return 0;
 }
 
-void CoordObject::ToText(std::string& text, const ObjectTextStyle& style) const {
-    AppendAll(text, style, kind() == ValueType::kRect ? "rect(" : "point(", ')', ElementCount(),
-              [&](size_t i) { AppendElement(text, coordinates_[i], style); });
+bool CoordObject::ToText(std::string& text, const ObjectTextStyle& style) const {
+    return AppendAll(text, style, kind() == ValueType::kRect ? "rect(" : "point(", ')', ElementCount(),
+                     [&](size_t i) { return AppendElement(text, coordinates_[i], style); });
 }
 
 ScriptValue ObjectValueAt(const ScriptObject& object, int32_t index) {

@@ -25,7 +25,7 @@ class ListObject final : public ScriptObject {
     ErrorCode InsertAt(int32_t index, const ScriptValue& value) override;
     ErrorCode Append(const ScriptValue& value) override;
     ErrorCode DeleteAt(int32_t index) override;
-    void ToText(std::string& text, const ObjectTextStyle& style) const override;
+    bool ToText(std::string& text, const ObjectTextStyle& style) const override;
     ScriptObject* NextObjectElement(size_t& place) const override;
 
     // Puts the elements into an order that SortedOrder gave, and remembers how they are sorted.
@@ -41,6 +41,7 @@ class ListObject final : public ScriptObject {
     bool SetPlain(int32_t index, const ScriptValue& plain) {
         size_t place = static_cast<size_t>(index) - 1;
         if (place < elements_.size()) {
+            if (sortMode_ != SortMode::kNone && ValuesEqual(elements_[place], plain)) return true;
             elements_[place] = plain;
         } else if (place == elements_.size() && place < kElementLimit) {
             elements_.push_back(plain);
@@ -73,7 +74,7 @@ class PropListObject final : public ScriptObject {
     ErrorCode InitElements(int32_t count, const ScriptValue& fill) override;
     void Sort(SortMode mode) override;  // by name
     ErrorCode DeleteAt(int32_t index) override { return DeletePairAt(index); }
-    void ToText(std::string& text, const ObjectTextStyle& style) const override;
+    bool ToText(std::string& text, const ObjectTextStyle& style) const override;
     ScriptObject* NextObjectElement(size_t& place) const override;
 
     ErrorCode GetPairAt(int32_t index, ScriptValue& name, ScriptValue& value) const;
@@ -102,7 +103,7 @@ class CoordObject final : public ScriptObject {
     ErrorCode GetAt(int32_t index, ScriptValue& element) const override;
     ErrorCode SetAt(int32_t index, const ScriptValue& value) override;
     int32_t FindElement(const ScriptValue& value, int32_t from, int32_t to) const override;
-    void ToText(std::string& text, const ObjectTextStyle& style) const override;
+    bool ToText(std::string& text, const ObjectTextStyle& style) const override;
 
     // left, top, right, bottom; or x, y.
     const std::array<int32_t, 4>& coordinates() const { return coordinates_; }

@@ -69,7 +69,8 @@ ErrorCode ObjectAddProperty(ScriptObject& object, const ScriptValue& name, const
 
 std::string ObjectValueToText(const ScriptValue& value, const ObjectTextStyle& style) {
     std::string text;
-    if (const ScriptObject* object = value.object()) object->ToText(text, style);
+    const ScriptObject* object = value.object();
+    if (object != nullptr && !object->ToText(text, style)) text.clear();
     return text;
 }
 

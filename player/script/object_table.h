@@ -54,7 +54,8 @@ class ScriptObject : public Counted {
     virtual ErrorCode InsertAt(int32_t, const ScriptValue&) { return ErrorCode::kInvalidArgument; }
     virtual ErrorCode Append(const ScriptValue&) { return ErrorCode::kInvalidArgument; }
     virtual ErrorCode DeleteAt(int32_t) { return ErrorCode::kInvalidArgument; }
-    virtual void ToText(std::string& text, const ObjectTextStyle& style) const = 0;
+    // Writes the object behind a text. False when it is nested too deep or makes the text too long.
+    virtual bool ToText(std::string& text, const ObjectTextStyle& style) const = 0;
     // The next object among the elements from a place on (counted from 0 over names and values), which moves
     // behind it; null at the end.
     virtual ScriptObject* NextObjectElement(size_t&) const { return nullptr; }
@@ -93,7 +94,7 @@ ErrorCode ObjectGetProperty(const ScriptObject& object, const ScriptValue& name,
 ErrorCode ObjectPutProperty(ScriptObject& object, const ScriptValue& name, const ScriptValue& value);
 ErrorCode ObjectAddProperty(ScriptObject& object, const ScriptValue& name, const ScriptValue& value);
 
-// The text of an object value; empty for other values and for what is nested too deep.
+// The text of an object value; empty for other values and for what is nested too deep or too long.
 std::string ObjectValueToText(const ScriptValue& value, const ObjectTextStyle& style = {});
 
 // --- Changes ---
@@ -111,17 +112,19 @@ class NestingGuard {
  public:
     explicit NestingGuard(int32_t elements) {
         if (depth_++ == 0) elementsLeft_ = kElementBudget;
-        elementsLeft_ -= elements;
+        elementsLeft_ -= elements + kObjectItself;
     }
     ~NestingGuard() { --depth_; }
     NestingGuard(const NestingGuard&) = delete;
     NestingGuard& operator=(const NestingGuard&) = delete;
+    void CountText(std::string_view text) { elementsLeft_ -= text.size() / sizeof(ScriptValue); }  // of an element
     bool IsTooMuch() const { return depth_ > kDeepest || elementsLeft_ < 0; }
     // Elements that the last call from outside went through.
     static int LastWork() { return static_cast<int>(kElementBudget - elementsLeft_); }
 
  private:
     static constexpr int kDeepest = 1000;
+    static constexpr int32_t kObjectItself = 6;  // what an object takes beside its elements, in elements
     static constexpr int64_t kElementBudget = 4'000'000;  // for one call from outside
     static inline int depth_ = 0;
     static inline int64_t elementsLeft_ = kElementBudget;

@@ -176,14 +176,36 @@ ScriptValue Find(const CallArguments& arguments) {
     return CharacterPosition(arguments.Text(1), FindMatch(arguments.Text(1), arguments.Text(0), 0).at);
 }
 
-ScriptValue RFind(const CallArguments& arguments) {
-    std::string_view pattern = arguments.Text(0), text = arguments.Text(1);
-    if (FindMatch(text, pattern, 0).at == kNoMatch) return 0;
-    size_t at = text.size();
-    do {
+// Where the last match begins. From the first asterisk on, a pattern that matches behind some place also does so
+// behind every earlier one, so the last such place is found by halving.
+size_t FindLastMatch(std::string_view text, std::string_view pattern) {
+    std::string_view head = pattern.substr(0, FindUnescaped(pattern, '*'));
+    std::string_view rest = pattern.substr(head.size());
+    size_t headLimit = text.size();
+    if (!rest.empty()) {
+        size_t first = 0, last = StrLenChars(text) + 1;  // of the places that are still open
+        while (first < last) {
+            size_t middle = (first + last) / 2;
+            if (TextFind(text.substr(StrCharsToBytes(text, middle)), rest) == kNoMatch) {
+                last = middle;
+            } else {
+                first = middle + 1;
+            }
+        }
+        if (first == 0) return kNoMatch;
+        headLimit = StrCharsToBytes(text, first - 1);
+    }
+    for (size_t at = text.size(); at > 0;) {
         at = StrPrevChar(text, at);
-    } while (TextFind(text.substr(at), pattern) == kNoMatch);
-    return CharacterPosition(text, at);
+        if (at > headLimit) continue;
+        size_t length = TextFind(text.substr(at), head);
+        if (length != kNoMatch && at + length <= headLimit) return at;
+    }
+    return kNoMatch;
+}
+
+ScriptValue RFind(const CallArguments& arguments) {
+    return CharacterPosition(arguments.Text(1), FindLastMatch(arguments.Text(1), arguments.Text(0)));
 }
 
 ScriptValue Replace(const CallArguments& arguments) {

@@ -117,10 +117,10 @@ class Scanner {
     // Appends the next token. On an error `part` is what it is about.
     ScriptError Next(SourcePart& part) {
         start_ = at_;
-        length_ = 0;
+        length_.reset();
         ScriptError error = Scan();
         if (error == ScriptError::kNone) return error;
-        part = {start_, length_ != 0 ? length_ : std::max<size_t>(at_ - start_, 1)};
+        part = {start_, length_.value_or(std::max<size_t>(at_ - start_, 1))};
         if (error == ScriptError::kPartTooLong) part.length = kTokenTextLimit;
         if (error == ScriptError::kMissingQuote || error == ScriptError::kUnknownOperator) part.length = 1;
         return error;
@@ -209,7 +209,7 @@ class Scanner {
         std::string title;
         if (!ReadQuoted(title)) return ScriptError::kMissingQuote;
         if (at_ - start_ >= kTokenTextLimit) return ScriptError::kPartTooLong;
-        ScriptError error = EmitVariable(name, title);
+        ScriptError error = title.empty() ? ScriptError::kReservedTitle : EmitVariable(name, title);
         if (error == ScriptError::kUnknownIcon || error == ScriptError::kAmbiguousIcon ||
             error == ScriptError::kReservedTitle) {
             length_ = at_ - titleStart - 2;
@@ -323,7 +323,7 @@ class Scanner {
     TokenizedSource& result_;
     size_t at_ = 0;
     size_t start_ = 0;   // of the token, or of what an error is about
-    size_t length_ = 0;  // of what an error is about, when it is not the token
+    std::optional<size_t> length_;  // of what an error is about, when it is not the token
 };
 
 // Follows the statements through the tokens as they are scanned.

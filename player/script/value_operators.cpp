@@ -35,6 +35,8 @@ ScriptValue MapElements(const ScriptObject& model, Make make) {
     if (target == nullptr) return {};
     for (int32_t i = 1; i <= model.ElementCount(); ++i) {
         ScriptValue element = make(i);
+        if (element.IsString()) guard.CountText(element.text());
+        if (guard.IsTooMuch()) return {};
         if (model.IsPropertyKind()) {
             ScriptValue name;
             if (model.GetAt(i, name) != ErrorCode::kOk) break;
@@ -89,7 +91,8 @@ int CompareWithObject(const ScriptValue& a, const ScriptValue& b) {
     int32_t difference = a.object()->ElementCount() - b.object()->ElementCount();
     if (difference != 0) return difference;
     if (a.object() == b.object()) return 0;
-    return StrCompareLocale(ObjectValueToText(a), ObjectValueToText(b));
+    std::string textA = ObjectValueToText(a), textB = ObjectValueToText(b);
+    return textA.empty() || textB.empty() ? -1 : StrCompareLocale(textA, textB);
 }
 
 int Compare(const ScriptValue& a, const ScriptValue& b) {

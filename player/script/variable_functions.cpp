@@ -40,10 +40,9 @@ ScriptValue Initialize(const CallArguments& arguments) {
         VariableReference variable = arguments.Variable(i);
         if (variable.id == 0) continue;
         NodeId owner = variable.icon == 0 ? 0 : MakeId(SlotOf(arguments.icon()), variable.icon);
-        bool isText =
-            IsSysVar(variable.id) && kSysVarTable[variable.id - kFirstSysVar].type == ValueType::kString;
         SetVariable(arguments.icon(), owner, variable.id,
-                    isText ? ScriptValue("") : host.InitialValueOf(arguments.icon(), owner, variable.id));
+                    IsSysVar(variable.id) ? SysVarInitialValue(variable.id)
+                                          : host.InitialValueOf(arguments.icon(), owner, variable.id));
     }
     return 0;
 }

@@ -4,6 +4,7 @@
 
 #include "player/core/internal_error.h"
 #include "player/script/name_index.h"
+#include "player/store/node_record.h"
 
 namespace player {
 
@@ -15,7 +16,7 @@ struct Handlers {
 };
 Handlers handlers[kSysVarCount];
 
-constexpr int kNoIcon = 0;
+constexpr int kNeedsNoIcon = 0;
 constexpr int kNamedIconIfAny = 8;
 
 const SysVarEntry& RowOf(uint16_t id) { return kSysVarTable[id - kFirstSysVar]; }
@@ -58,7 +59,7 @@ ScriptValue GetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id) {
     if (!IsSysVar(id)) return 0;
     const SysVarEntry& row = RowOf(id);
     VariableCall call{id, 0, callIcon};
-    if (row.iconKind != kNoIcon) {
+    if (row.iconKind != kNeedsNoIcon) {
         call.icon = resolveIcon(callIcon, row, namedIcon);
         if (call.icon == 0 && row.iconKind != kNamedIconIfAny) return EmptyOf(row.type);
     }
@@ -80,7 +81,7 @@ void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const Script
     if (!IsSysVar(id)) return;
     const SysVarEntry& row = RowOf(id);
     VariableCall call{id, namedIcon, callIcon};
-    if (row.iconKind != kNoIcon) {
+    if (row.iconKind != kNeedsNoIcon) {
         call.icon = resolveIcon(callIcon, row, namedIcon);
         if (call.icon == 0 && row.iconKind != kNamedIconIfAny) return;
     }
@@ -88,6 +89,15 @@ void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const Script
     ConvertToRow(converted, row);
     if (row.flags & kKeptVariable) KeepVariable(id, converted);
     if (VariableSetter set = handlers[id - kFirstSysVar].set) set(call, converted);
+}
+
+ScriptValue SysVarInitialValue(uint16_t id) {
+    constexpr NodeId kRootIcon = MakeId(kPieceSlot, 1);
+    switch (id) {
+        case VariableId("Resume"): return NodeGetProperty(kRootIcon, 0x200, 0x308);
+        case VariableId("CMITrackAllInteractions"): return NodeGetProperty(kRootIcon, 0x20A, 0x102);
+        default: return IsSysVar(id) && RowOf(id).type == ValueType::kString ? ScriptValue("") : 0;
+    }
 }
 
 void ResetSysVar(uint16_t id) {
@@ -125,7 +135,7 @@ void KeepVariable(uint16_t id, ScriptValue value) {
     VariablePlace* place = GetScriptHost().FindPlace(0, 0, id);
     if (place == nullptr) return;
     place->value = std::move(value);
-    place->changed = true;
+    place->NoteChanged();
 }
 
 uint16_t FindSysVarByName(std::string_view name) {

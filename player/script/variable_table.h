@@ -51,6 +51,8 @@ void SetSysVarIconResolver(SysVarIconResolver resolver);
 ScriptValue GetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id);
 void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const ScriptValue& value);
 
+ScriptValue SysVarInitialValue(uint16_t id);  // that the open piece gives it
+
 // Back to the empty value, or to no kept value; some variables, such as the learner's name, stay as they are.
 void ResetSysVar(uint16_t id);
 

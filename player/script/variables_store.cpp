@@ -76,8 +76,19 @@ ScriptValue VariablesStore::InitialValueOf(NodeId icon, NodeId owner, uint16_t i
 
 void VariablesStore::ReinitialiseVariables() {
     // Everybody who watches a variable looks again.
-    for (const auto& [key, place] : places_) changed_.set(key.id);
+    for (const auto& [key, place] : places_) MarkVariableChanged(key.id);
     ForgetValues();
+    // What acts on a value is told, too.
+    constexpr uint16_t kPlayers[] = {
+        VariableId("SearchPath"),      VariableId("ObjectMoved"),   VariableId("ObjectMovedID"),
+        VariableId("ObjectClickedID"), VariableId("ObjectClicked"), VariableId("WordClicked"),
+        VariableId("LineClicked"),     VariableId("ParagraphClicked"), VariableId("GlobalTempo"),
+        VariableId("EventQueue"),
+    };
+    for (uint16_t id : kPlayers) {
+        ResetSysVar(id);
+        MarkVariableChanged(id);
+    }
 }
 
 void VariablesStore::ForgetValues() {
@@ -169,6 +180,7 @@ bool VariablesStore::IconIsInLibrary(NodeId icon) {
 
 VariableSet VariablesStore::TakeChangedVariables() {
     bool objectsChanged = AnyObjectChanged();
+    if (!std::exchange(VariablePlace::anyChanged, false) && !objectsChanged) return {};
     for (auto& [key, place] : places_) {
         const ScriptObject* object = objectsChanged ? place.value.object() : nullptr;
         if (place.changed || (object != nullptr && ObjectChangedSince(*object, objectTime_)))

@@ -59,7 +59,9 @@ class VariablesStore : public ScriptHost {
     // --- Changes, for triggers ---
     // One of the player's own variables shows something else now.
     void MarkVariableChanged(uint16_t id) {
-        if (id < changed_.size()) changed_.set(id);
+        if (id >= changed_.size()) return;
+        changed_.set(id);
+        VariablePlace::anyChanged = true;
     }
     // All that were assigned, marked, or hold an object whose content changed, since the last call.
     VariableSet TakeChangedVariables();

@@ -248,7 +248,7 @@ ErrorCode VariablesStore::Load(std::span<const uint8_t> state) {
     });
     // Damaged values may share a text; the next save gives each its own record.
     std::ranges::sort(textRecords_);
-    textRecords_.erase(std::ranges::unique(textRecords_).begin(), textRecords_.end());
+    textRecords_.erase(std::unique(textRecords_.begin(), textRecords_.end()), textRecords_.end());
     for (int i = 0; i < kPluginStates; ++i) {
         if (plugins_[i].restore != nullptr)
             plugins_[i].restore(LoadPart(static_cast<StateRecord>(kHandlers + i)));

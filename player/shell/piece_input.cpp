@@ -1,5 +1,7 @@
 #include "player/shell/piece_input.h"
 
+#include <utility>
+
 #include "platform/windows.h"
 #include "player/engine/kernel.h"
 #include "player/engine/keys.h"
@@ -22,6 +24,13 @@ void TellKey(Message message) {
     if (std::optional<KeyEvent> key = KeyEventToChar(message)) QueueKeyRecord(*key);
 }
 
+// A press that began elsewhere, as on a dialog that closed under it, is no click.
+void TellMouse(MessageNumber message, LParam place) {
+    static bool isPressed = false;
+    bool wasPressed = std::exchange(isPressed, message == kWmLButtonDown || message == kWmLButtonDblClk);
+    if (message == kWmLButtonUp && wasPressed) OfferClick(PointOf(place));
+}
+
 }  // namespace
 
 void TellPiece(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
@@ -39,6 +48,8 @@ void TellPiece(WindowId window, MessageNumber message, WParam wParam, LParam lPa
         key.wParam = wParam;
         key.lParam = lParam;
         TellKey(key);
+    } else if (message >= kWmLButtonDown && message <= kWmLButtonDblClk) {
+        TellMouse(message, lParam);
     }
 }
 

@@ -16,10 +16,11 @@ namespace player {
 namespace {
 
 // Stored, links and libraries are arrays of elements of a fixed size, the first of which counts the others:
-//   { u8 0, u8 0x80, u16 0, u16 0, i32 count }
-constexpr size_t kLinkSize =
-    16;  // { u8 flags, u8, u16, u16 library, u16 icon, u16 icon type, u16, u32 name }
-constexpr size_t kLibrarySize = 512;  // { u8 flags, u8 kind, u16 number of its stored file name, ... }
+//   first    { u8 0, u8 0x80, u16 0, u16 0, i32 count }
+//   link     { u8 flags, u8, u16, u16 library, u16 icon, u16 icon type, u16, u32 name }
+//   library  { u8 flags, u8 kind, u16 number of its stored file name, ... }
+constexpr size_t kLinkSize = 16;
+constexpr size_t kLibrarySize = 512;
 constexpr int16_t kLinkRecord = 5;
 constexpr int16_t kLinkNameRecord = 6;
 constexpr int16_t kLibraryRecord = 7;
@@ -249,6 +250,7 @@ class LibraryOpener {
             number = MergeWithOther(number, file);
             if (libraries[number - 1].slot == 0) {
                 uint16_t slot = FreeSlotFor(number);
+                if (slot == 0) libraries[number - 1].asked = true;  // no other file would help
                 if (slot == 0 || host_.open(slot, file) != ErrorCode::kOk) return false;
                 libraries[number - 1].slot = slot;  // the list may have grown meanwhile
                 libraries[number - 1].file = FileSpec(GetFileSpecFullPath(file));

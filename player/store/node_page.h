@@ -3,9 +3,8 @@
 // there is no such icon, or no data.
 //
 //   node page, 16-bit offsets; each part a node:
-//     20 bits  offset of the title     1 bit  flag A     1 bit  flag B     2 bits  the title's offset above
-//     2^20
-//      4 bits  kind                    4 bits type                        (one 32-bit word, from its low bit)
+//     u32, from its low bit: 20 bits offset of the title, flag A, flag B, 2 further bits of the title's offset,
+//         4 bits kind, 4 bits type
 //     u16 parent, u16 next sibling, u16 first child
 //     kind area, its size given by the kind; type area, the rest
 //   data page, 32-bit offsets; each part a TaggedItemList

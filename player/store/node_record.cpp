@@ -117,20 +117,24 @@ std::span<uint8_t> DataAt(const NodeRecord& node, uint16_t id, size_t count) {
     return at + count <= area.size() ? area.subspan(at, count) : std::span<uint8_t>();
 }
 
+// Apart from NodeRecordPtr, which runs some thirty times for each icon that a piece walks through.
+[[gnu::noinline]] bool LoadPage(NodeId icon, std::unique_ptr<NodePage>& page) {
+    RecordPtr record = LoadRecord(WorldPageRecord(icon, kNodePageType));
+    if (!record) return false;
+    page = std::make_unique<NodePage>(NodePage{record->bytes, {}});
+    page->nodes = DecodeNodePage(page->bytes);
+    return true;
+}
+
 }  // namespace
 
 NodeRecord& NodeRecordPtr(NodeId icon) {
-    size_t page = NumberOf(icon) >> 8;
+    size_t number = NumberOf(icon) >> 8;
     WorldSlot& world = WorldSlotOf(icon);
-    if (NumberOf(icon) == 0 || !world.open || page >= kPageCount) return MissingNode();
-    auto& loaded = world.nodePages[page];
-    if (!loaded) {
-        RecordPtr record = LoadRecord(WorldPageRecord(icon, kNodePageType));
-        if (!record) return MissingNode();
-        loaded = std::make_unique<NodePage>(NodePage{record->bytes, {}});
-        loaded->nodes = DecodeNodePage(loaded->bytes);
-    }
-    return loaded->nodes[NumberOf(icon) & 0xFF];
+    if (NumberOf(icon) == 0 || !world.open || number >= kPageCount) return MissingNode();
+    std::unique_ptr<NodePage>& page = world.nodePages[number];
+    if (!page && !LoadPage(icon, page)) return MissingNode();
+    return page->nodes[NumberOf(icon) & 0xFF];
 }
 
 bool NodeIsValid(NodeId icon) {

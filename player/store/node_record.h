@@ -112,8 +112,8 @@ NodeId NodeForEachChild(NodeId icon, NodeWalk walk, const std::function<bool(Nod
 
 // --- Titles ---
 std::string NodeGetName(NodeId icon);
-std::string GetIconTitle(
-    NodeId icon);  // as shown to people: the file's name for the root, a condition's text
+// As shown to people: the file's name for the root, a condition's text.
+std::string GetIconTitle(NodeId icon);
 bool IsPlaceholderTitle(std::string_view title);
 uint16_t TitleHash(std::string_view title);
 

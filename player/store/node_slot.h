@@ -32,7 +32,9 @@ struct WorldSlot {
     std::optional<GrowBuf> linkNames;
 };
 
-WorldSlot& WorldSlotOf(uint32_t id);  // a closed one for a slot that isn't there
+extern std::array<WorldSlot, kLastSlot + 1> worlds;  // the first stays closed
+inline WorldSlot& WorldSlotOf(uint32_t id) { return worlds[IsSlot(SlotOf(id)) ? SlotOf(id) : 0]; }
+
 void LoadTitles(uint16_t slot);
 void LoadLinkNames(uint16_t slot);
 

@@ -8,11 +8,13 @@
 #include "player/store/record_store.h"
 
 namespace player {
+
+std::array<WorldSlot, kLastSlot + 1> worlds;
+
 namespace {
 
 constexpr int16_t kLastPageType = 39;
 
-std::array<WorldSlot, kLastSlot + 1> worlds;
 std::array<WorldModuleHooks, static_cast<size_t>(WorldModule::kCount)> modules;
 
 // Variable names belong to the running piece alone.
@@ -38,8 +40,6 @@ std::vector<TaggedItemList>& DataPageOf(NodeId icon) {
 }
 
 }  // namespace
-
-WorldSlot& WorldSlotOf(uint32_t id) { return worlds[SlotOf(id) <= kLastSlot ? SlotOf(id) : 0]; }
 
 void SetWorldModule(WorldModule module, WorldModuleHooks hooks) {
     modules[static_cast<size_t>(module)] = hooks;

@@ -27,7 +27,7 @@ Result Ask(const std::function<Result(Parameters...)>& callback, Arguments&&... 
 
 LibraryHost LibraryHostOfPiece() {
     return {.locate = LocateFileOnSearchPath,
-            .open = [](uint16_t slot, const FileSpec& file) { return OpenPiece(slot, file, true, false); },
+            .open = [](uint16_t slot, const FileSpec& file) { return OpenPiece(slot, file, true, true); },
             .close = CloseFileSlot,
             .ask = host.askForLibrary};
 }

@@ -21,7 +21,6 @@ namespace player {
 enum PieceOpenFlags : unsigned {
     kResumeAnyway = 1,     // go on where the learner stopped even if the piece begins anew each time
     kKeepWindowPlace = 2,  // the window stays where the piece before had it
-    kUseFileStyle = kKeepWindowPlace,
     kDontRunResumeIcon = 4,
 };
 

@@ -150,7 +150,8 @@ ErrorCode RecordFile::Read(const RecordEntry& entry, Bytes& bytes) const {
     } else {
         bytes.resize(entry.memorySize);
     }
-    if (entry.order == ByteOrder::kLittle) return ErrorCode::kOk;
+    // Untyped records hold texts of variables, which are the same in both orders.
+    if (entry.order == ByteOrder::kLittle || entry.type == -1) return ErrorCode::kOk;
     return SwapRecord(entry.type, bytes, SwapDirection::kToNative);
 }
 

@@ -70,8 +70,8 @@ ErrorCode StoreRecord(RecordId id, int16_t type, Bytes bytes);
 ErrorCode StoreRecord(const RecordPtr& record);  // after its bytes were changed in place
 ErrorCode StoreRecordByRef(RecordRef& ref, Bytes bytes);
 ErrorCode DeleteRecord(RecordId id);
-RecordId NewRecord(uint16_t slot,
-                   int16_t type);  // an empty one under the lowest free number; 0 when none is free
+// An empty one under the lowest free number; 0 when none is free.
+RecordId NewRecord(uint16_t slot, int16_t type);
 
 bool DiscardRecord(RecordId id);            // drops an unused record from memory; true when it was there
 bool IsRecordAvailable(RecordId id);        // in memory, or in the file's table

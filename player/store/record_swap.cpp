@@ -4,15 +4,21 @@
 #include <array>
 #include <string_view>
 
+#include "player/core/internal_error.h"
 #include "player/store/node_page.h"
 
 namespace player {
 namespace {
 
 std::array<SwapConverter, static_cast<size_t>(SwapPart::kCount)> converters;
+bool partLeftOut = false;  // of the record being converted: nobody has handed in its converter
 
 void RunConverter(SwapPart part, uint16_t id, ByteSwapper& data) {
-    if (SwapConverter converter = converters[static_cast<size_t>(part)]) converter(id, data);
+    if (SwapConverter converter = converters[static_cast<size_t>(part)]) {
+        converter(id, data);
+    } else {
+        partLeftOut = true;
+    }
 }
 
 // A script value as files keep it: its type stands in the second byte.
@@ -254,6 +260,16 @@ void SwapNodeData(ByteSwapper& record) {
     record.LongOffsets([](ByteSwapper& list) { list.ItemList(0, SwapIconItem); });
 }
 
+// Every file has this record. Without styles it is only their head.
+void SwapTextStyles(ByteSwapper& record) {
+    constexpr size_t kHeadSize = 24;
+    if (record.size() == kHeadSize) {
+        record.Struct(0, "3s 3l 3s");
+    } else {
+        RunConverter(SwapPart::kTextStyles, 0, record);
+    }
+}
+
 struct RecordRow {
     int16_t type;
     void (*convert)(ByteSwapper& record);
@@ -277,7 +293,7 @@ const RecordRow kRecords[] = {
     {7, [](ByteSwapper& record) { SwapArray(record, 512, kLibraryHead); }},
     {8, [](ByteSwapper& record) { record.Struct(0, kLibraryHead); }},
     {9, [](ByteSwapper& record) { record.Longs(0, 2); }},
-    {25, [](ByteSwapper& record) { RunConverter(SwapPart::kTextStyles, 0, record); }},
+    {25, SwapTextStyles},
     {28, [](ByteSwapper& record) { record.Shorts(0, record.size() / 2); }},
     {29, SwapIconRunState},
     {30, SwapValueCells},
@@ -314,6 +330,7 @@ uint16_t GetTypeFlags(int16_t type) {
 ErrorCode SwapRecord(int16_t type, std::span<uint8_t> record, SwapDirection direction) {
     if (type == -1) return ErrorCode::kNothingToResolve;
     if (type == 50) return ErrorCode::kNotConvertible;
+    partLeftOut = false;
     ByteSwapper swapper(record, direction);
     for (const RecordRow& row : kRecords) {
         if (row.type == type) row.convert(swapper);
@@ -321,7 +338,13 @@ ErrorCode SwapRecord(int16_t type, std::span<uint8_t> record, SwapDirection dire
     for (const ItemListRow& row : kItemLists) {
         if (row.type == type) swapper.ItemList(0, row.item);
     }
-    return swapper.ok() ? ErrorCode::kOk : ErrorCode::kRecordDamaged;
+    if (!swapper.ok()) return ErrorCode::kRecordDamaged;
+    if (partLeftOut && direction == SwapDirection::kToFile) return ErrorCode::kNotConvertible;
+    if (partLeftOut) {  // the rest of the record is of use all the same
+        WriteErrorLog("Byte order",
+                      "parts of a record of type " + std::to_string(type) + " stay as they are");
+    }
+    return ErrorCode::kOk;
 }
 
 }  // namespace player

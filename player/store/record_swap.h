@@ -16,8 +16,9 @@ constexpr bool IsSystemRecordType(int16_t type) {
 }
 uint16_t GetTypeFlags(int16_t type);
 
-// kNotConvertible for a type whose bytes the player doesn't know, kRecordDamaged when a structure would pass
-// the record's end, kNothingToResolve for an untyped record.
+// kNotConvertible for a type whose bytes the player doesn't know, kRecordDamaged when a structure would pass the
+// record's end, kNothingToResolve for an untyped record. A part without a converter (see below) stays as it is in a
+// record that is read, with a line in the error log; one to be written is kNotConvertible.
 ErrorCode SwapRecord(int16_t type, std::span<uint8_t> record, SwapDirection direction);
 
 // Parts that other rooms convert. `id` is the item's id in its list, 0 for a whole record.

@@ -121,6 +121,22 @@ TEST(Waits, EndByAKeyWhenTheyMay) {
     }
 }
 
+TEST(Waits, EndByAClickWhenTheyMay) {
+    constexpr struct {
+        const char* setting;
+        bool ends;
+    } kCases[] = {{"property 0x200 0x780 = 1", true},
+                  {"property 0x200 0x640 = 1", true},
+                  {"expression 1007 = \"60\"", false}};
+    for (const auto& [setting, ends] : kCases) {
+        PieceRun piece(WaitWith(setting));
+        piece.Run();
+        EXPECT_TRUE(OfferClick({10, 10}));
+        PieceRun::Wait(20);
+        EXPECT_EQ(KernelIsEnded(), ends) << setting;
+    }
+}
+
 TEST(Waits, CostNothing) {
     PieceRun piece(WaitWith("expression 1007 = \"10\""));
     piece.Run();

@@ -165,6 +165,37 @@ TEST(RunState, AllModulesGoOnWhereTheyWere) {
     EXPECT_NEAR(GetElapsedSeconds(), 5, 1) << "the time between the sessions does not count";
 }
 
+TEST(RunState, TimeLimitsGoOnWithWhatWasLeft) {
+    SavedRun run(R"(
+piece "Limits"
+    property 0x200 0x308 = 1
+decision "D"
+    expression 1005 = "20"
+    map "P"
+        wait "Short"
+            expression 1007 = "10"
+        wait "Long"
+            expression 1007 = "100"
+wait "Behind"
+    expression 1007 = "10"
+)");
+    run.Run();
+    auto passes = [&run](uint32_t milliseconds, std::string_view leadsTo) {
+        PieceRun::Wait(milliseconds);
+        EXPECT_EQ(KernelCurrentIcon(), PieceRun::Icon(leadsTo)) << "after " << milliseconds;
+        ASSERT_EQ(SaveRecordSession(false), ErrorCode::kOk);
+        ASSERT_EQ(run.Resume(), ErrorCode::kOk);
+    };
+    passes(6000, "Short");
+    passes(3500, "Short");
+    passes(1000, "Long");
+    passes(9000, "Long");
+    passes(1000, "Behind");
+    passes(9000, "Behind");
+    PieceRun::Wait(1500);
+    EXPECT_TRUE(KernelIsEnded());
+}
+
 // Whatever the blocks and records hold: the session begins or is refused, and can then be run or made anew.
 TEST(RunState, SurvivesDamagedRecords) {
     SavedRun run(kLesson);

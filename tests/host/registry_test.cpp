@@ -70,9 +70,11 @@ TEST_F(RegistryTest, OnlyPlugInFilesUpToFiveFoldersDeepCount) {
     Install("probe1", "1/2/3/4/5/6/Probe.k16");
     Install("probe1", ".hidden.k16");
     Install("probe1", "Probe.dat");
+    Install("probe2", "CutOff.k16");
+    std::filesystem::resize_file(drives_.Host("d/MODLETS/CutOff.k16"), 5000);
     ASSERT_TRUE(WriteText("D:\\MODLETS\\BAD.K16", "no plug-in at all"));
     EXPECT_EQ(Start(), ZelError::kOk);
-    EXPECT_EQ(PlugInCount(), 2u);
+    EXPECT_EQ(PlugInCount(), 3u);
     EXPECT_NE(Library("5\\Probe.k16"), nullptr);
     EXPECT_NE(Library("BAD.K16"), nullptr);
     EXPECT_TRUE(Create<IProbe>(kProbeClass));

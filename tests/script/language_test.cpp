@@ -155,6 +155,7 @@ TEST(Language, Errors) {
              {"SetMoov(1)", "error 21: Function 'SetMoov()' is not defined."},
              {"\"abc", "error 3: Missing quote on string."},
              {"IconTitle@\"nowhere\"", "error 23: The icon 'nowhere' does not exist."},
+             {"@\"\" \"r\"", "error 28: The icon title '' is reserved, and may not be referenced."},
              {"((((((((((((((((1))))))))))))))))", "error 10: Expression is too complex."}}) {
         EXPECT_EQ(runner.Eval(each.text), each.result) << each.text;
     }

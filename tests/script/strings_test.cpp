@@ -30,6 +30,9 @@ TEST(TextFunctions, Patterns) {
          {"Find(\"\\\\*\", \"2*3\") ^ Find(\"c*e\", \"abcde\")", "23"},
          {"Find(\"\", \"abc\") ^ Find(\"\", \"\") ^ Find(\"*\", \"\")", "100"},
          {"RFind(\"a\", \"banana\") ^ RFind(\"n*\", \"banana\") ^ RFind(\"x\", \"banana\")", "650"},
+         {"RFind(\"a?a*n\", \"bananan\") ^ RFind(\"*z\", \"abc\") ^ RFind(\"*\", \"abc\")", "403"},
+         {"RFind(\"a*a*b\", RepeatString(\"ab\", 30000)) ^ RFind(\"a*b*c\", RepeatString(\"ab\", 30000))",
+          "599970"},  // within a moment
          {"Replace(\"a\", \"aa\", \"aba\") ^ Replace(\"\", \"x\", \"ab\")", "aabaaab"},
          {"Replace(\"[*]\", \"-\", \"a[1]b[2]c\")", "a-b-c"},
          {"ReplaceWord(\"*a\", \"X\", \"banana  bananas a\")", "X  bananas X"},

@@ -90,8 +90,8 @@ TEST_F(Variables, BeginWithThePiecesValuesAndTellOfChanges) {
     Do("x := Initialize(score)");
     Do("Initialize(score, UserName)");
     EXPECT_EQ(Run("score ^ UserName ^ String(items)"), "5[1, 2, 3]");
-    Do("Initialize()");
-    EXPECT_EQ(Run("String(items) ^ FirstName"), "[1, 2]");
+    Do("GlobalTempo := 30\rInitialize()");
+    EXPECT_EQ(Run("String(items) ^ FirstName ^ GlobalTempo"), "[1, 2]15");
 }
 
 TEST_F(Variables, TheScriptArrayKeepsAnyValue) {
@@ -180,7 +180,6 @@ TEST_F(Variables, PropertiesOfIconsAreExpressions) {
     EXPECT_FALSE(IconPropValue(pause, 1057));
 
     NodeId calculation = Icon("Calc");
-    NodeSetProperty(calculation, 0, 1, 0);
     NodeSetProperty(calculation, 0, 1, 0);
     EXPECT_FALSE(IconRunOnEnter(calculation));
     NodeSetProperty(calculation, 0, 1, 1);

@@ -6,7 +6,7 @@
 #include "player/store/node_world.h"
 #include "player/store/piece_file.h"
 #include "tests/platform/test_drives.h"
-#include "tests/platform/test_screen.h"
+#include "tests/ui/fatal_box.h"
 
 namespace player {
 namespace {
@@ -27,14 +27,10 @@ bool RunWithError(const std::string& showErrors, std::string& log) {
     TestScreen screen;
     auto piece = std::string(Q6_TEST_DATA) + "/cases/p0.q6r";
     WriteText("C:\\WINDOWS\\Q6W.INI", "[Debug]\r\nShowErrors=" + showErrors + "\r\n");
-    InputEvent enter;
-    enter.kind = InputEvent::kKeyDown;
-    enter.virtualKey = kVkReturn;
     bool wasOpen = false;
     screen.Then([&] {
         wasOpen = PieceIsOpen();
-        for (int i = 0; i < 3; ++i) screen.AtNextLook(std::nullopt);
-        screen.AtNextLook(enter);
+        PressEnterUntilSeen(screen);
         ReportInternalError("main2_w", 245);
     });
     int exitCode = RunPlayer(PlayerPath(piece));

@@ -6,7 +6,6 @@
 #include "player/store/library_links.h"
 #include "player/store/node_record.h"
 #include "player/store/record_store.h"
-#include "player/store/record_swap.h"
 #include "tests/platform/test_drives.h"
 #include "tests/store/test_pieces.h"
 
@@ -133,6 +132,8 @@ display "Moved"
     link "LIBS\\SHARED.Q6E" 8 "second"
 display "In a lost library"
     link "LOST.Q6E" 7 "Logo"
+display "In a file that is no library"
+    link "P.Q6R" 7 "Plain"
 )");
     };
     std::vector<std::string> asked;
@@ -145,7 +146,9 @@ display "In a lost library"
 
     Write("D:\\P.Q6R", piece(""));
     ASSERT_TRUE(TryOpenPiece(FileSpec("D:\\P.Q6R")));
-    EXPECT_THAT(asked, ElementsAre("LOST.Q6E"));
+    EXPECT_THAT(asked, ElementsAre("LOST.Q6E", "P.Q6R"));
+    EXPECT_THAT(messages,
+                ElementsAre("P.Q6R: file has bad or wrong type"));  // a lost one is asked for without
     constexpr uint16_t kLibrarySlot = 2;
     EXPECT_EQ(ResolveIconLink(icon("Linked")), MakeId(kLibrarySlot, 7));
     EXPECT_EQ(ResolveIconRef(icon("Linked")), MakeId(kLibrarySlot, 9));
@@ -175,11 +178,22 @@ TEST(PieceMakerTest, WritesTheKnownPieceByteForByte) {
         "piece \"Demo\"\n    property 0x200 0x102 = 1\n    unhashed\n    order little\nmap \"Intro\"\n";
     EXPECT_EQ(MakeTestPiece(demo), ReadCase("p0.q6r"));
 
-    SetSwapConverter(SwapPart::kTextStyles,
-                     [](uint16_t, ByteSwapper& styles) { styles.Struct(0, "3s 3l 3s"); });
     demo.replace(demo.find("little"), 6, "big");
     EXPECT_EQ(MakeTestPiece(demo), ReadCase("p0b.q6r"));
-    SetSwapConverter(SwapPart::kTextStyles, nullptr);
+}
+
+// The maker reads back what it wrote; a part that nobody converts would be refused before.
+TEST(PieceMakerTest, ScriptsAndTextsHaveABigEndianForm) {
+    EXPECT_FALSE(MakeTestPiece(R"(
+        piece "P"
+            order big
+        variable count = 3
+        variable long = "kept in a record of its own"
+        calculation "Go"
+            script
+                count := CharCount(long)
+    )")
+                     .empty());
 }
 
 TEST(PieceMakerTest, NamesTheLineOfAMistake) {

@@ -33,8 +33,15 @@ TEST(ByteSwapperTest, BitFieldsChangeEnds) {
     EXPECT_EQ(Swapped({0x00, 0x80}, fields, SwapDirection::kToFile), (Bytes{0x00, 0x01}));
 }
 
+// What other rooms convert, as long as they have nothing to convert.
+void SetConverters(SwapConverter converter) {
+    for (int part = 0; part < static_cast<int>(SwapPart::kCount); ++part)
+        SetSwapConverter(static_cast<SwapPart>(part), converter);
+}
+
 // Records of every type in both orders: to the file's order and back leaves them as they were.
 TEST(RecordSwapTest, BothDirectionsAgree) {
+    SetConverters([](uint16_t, ByteSwapper&) {});
     std::mt19937 random(3);
     auto randomData = [&random](size_t size) {
         Bytes bytes(size);
@@ -96,6 +103,14 @@ TEST(RecordSwapTest, BothDirectionsAgree) {
     }
     Bytes untyped(4);
     EXPECT_EQ(SwapRecord(-1, untyped, SwapDirection::kToNative), ErrorCode::kNothingToResolve);
+    SetConverters(nullptr);
+}
+
+TEST(RecordSwapTest, WritesNoPartThatNobodyConverts) {
+    Bytes picture = {1, 2, 3, 4};
+    EXPECT_EQ(SwapRecord(52, picture, SwapDirection::kToFile), ErrorCode::kNotConvertible);
+    EXPECT_EQ(SwapRecord(52, picture, SwapDirection::kToNative), ErrorCode::kOk);
+    EXPECT_EQ(picture, (Bytes{1, 2, 3, 4}));
 }
 
 TEST(RecordSwapTest, StaysInsideDamagedRecords) {

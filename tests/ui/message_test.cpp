@@ -3,7 +3,7 @@
 
 #include "player/core/internal_error.h"
 #include "player/ui/show_message.h"
-#include "tests/platform/test_screen.h"
+#include "tests/ui/fatal_box.h"
 
 namespace player {
 namespace {
@@ -75,14 +75,9 @@ TEST_F(MessageTest, LongLabelsStayInsideTheDialogBesideEachOther) {
 
 TEST_F(MessageTest, AMissingMessageLetsTheLearnerGoOnOrEndsTheRun) {
     EXPECT_EQ(Show([](WindowId dialog) { ClickButton(dialog, 1); }, 999), 1);
-    // The box of an internal error looks at the keyboard itself.
-    InputEvent enter;
-    enter.kind = InputEvent::kKeyDown;
-    enter.virtualKey = kVkReturn;
     auto quit = [&](WindowId dialog) {
         ClickButton(dialog, 2);
-        for (int i = 0; i < 3; ++i) screen.AtNextLook(std::nullopt);
-        screen.AtNextLook(enter);
+        PressEnterUntilSeen(screen);
     };
     EXPECT_THROW(Show(quit, 999), InternalError);
 }

@@ -13,7 +13,7 @@ ErrorCode EncodeRecordFile(const FileRecords& records, const FileForm& form, Byt
     std::vector<NumberedEntry> table;
     for (const auto& [number, record] : records) {
         Bytes stored = record.bytes;
-        if (form.order == ByteOrder::kBig) {
+        if (form.order == ByteOrder::kBig && record.type != -1) {  // untyped ones are texts
             ErrorCode error = SwapRecord(record.type, stored, SwapDirection::kToFile);
             if (error != ErrorCode::kOk) return error;
         }

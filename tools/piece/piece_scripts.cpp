@@ -2,6 +2,7 @@
 
 #include "player/core/str.h"
 #include "player/script/compiler.h"
+#include "player/script/functions.h"
 #include "player/script/host.h"
 
 namespace piece {
@@ -49,6 +50,7 @@ class NamesHost : public ScriptHost {
 
 platform::Result<CompiledScript, std::string> CompileScript(const PieceNames& names, NodeId icon,
                                                             std::string_view source, bool expression) {
+    StartCodeConversion();  // the piece may be a big-endian one
     NamesHost host(names);
     SetScriptHost(&host);
     CompiledScript script;

@@ -74,7 +74,7 @@ class JpegReader final : public ModletReader<JpegReader, ReaderData, IZelRecepto
     }
 };
 
-class JpegErrors final : public ZelInterface<JpegErrors, IZelErrorSystem, NoData> {
+class JpegErrors final : public ZelInterface<JpegErrors, IZelErrorSystem, ZelNoData> {
  public:
     using ZelInterface::ZelInterface;
     ZelError GetErrorString(void*, char* buffer) override {

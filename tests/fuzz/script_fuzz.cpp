@@ -1,0 +1,72 @@
+// Any bytes as stored code and as the text of a script. Nothing may come of them but values and errors.
+#include <cstdlib>
+
+#include "player/script/compiler.h"
+#include "player/script/functions.h"
+#include "player/script/interpreter.h"
+#include "player/script/plain_host.h"
+
+using namespace player;
+
+namespace {
+
+class ImpatientHost : public PlainHost {
+ public:
+    ImpatientHost() {
+        for (std::string_view name : {"x", "y", "s", "a"}) DefineVariable(name);
+        AddIcon("icon");
+        SetScriptHost(this);
+        SetCalculationContext(true);
+        // The families that don't reach out of the player.
+        StartEvaluationFunctions();
+        StartMathFunctions();
+        StartTextFunctions();
+        StartListFunctions();
+        StartRectFunctions();
+        StartDateFunctions();
+    }
+    bool ShouldStop() override { return true; }
+};
+
+std::string Run(const Bytes& block) {
+    ScriptValue value;
+    (void)EvalCompiled(PlainHost::kIcon, CompiledCode(block), value, true);
+    return ValueToString(value);
+}
+
+void CheckCode(Bytes block) {
+    Run(block);
+    (void)ExprDecompile(PlainHost::kIcon, block);
+    (void)ExprDependencies(block);
+    (void)ExprVisitRefs(block, [](CodeReference& reference) {
+        reference.variable.id ^= 1;
+        return true;
+    });
+    (void)ExprSwapCode(block, true);
+}
+
+// What compiles is printed as a text that compiles, too.
+void CheckText(std::string_view text, SourceKind kind) {
+    Bytes block;
+    SourcePart part;
+    ScriptError error = ExprCompileText(PlainHost::kIcon, text, kind, {}, block, part);
+    if (error != ScriptError::kNone) {
+        (void)ExprErrorText(error, text, part);
+        return;
+    }
+    Run(block);
+    std::string printed = ExprDecompile(PlainHost::kIcon, block);
+    if (ExprCompileText(PlainHost::kIcon, printed, kind, {}, block, part) != ScriptError::kNone) std::abort();
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    ImpatientHost host;
+    CheckCode(Bytes(data, data + size));
+    std::string_view text(reinterpret_cast<const char*>(data), size);
+    CheckText(text, SourceKind::kExpression);
+    CheckText(text, SourceKind::kStatements);
+    SetScriptHost(nullptr);
+    return 0;
+}
