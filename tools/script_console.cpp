@@ -15,6 +15,7 @@
 #include <sstream>
 #include <string>
 
+#include "player/engine/engine.h"
 #include "player/script/compiler.h"
 #include "player/script/function_table.h"
 #include "player/script/functions.h"
@@ -40,6 +41,7 @@ void PrintInstructions(const Bytes& block) {
 }
 
 void PrintMissing() {
+    StartEngine();  // which hands in the handlers of the rooms above the language
     for (const SysFuncEntry& row : kSysFuncTable) {
         uint16_t id = static_cast<uint16_t>(kFirstSysFunc + (&row - kSysFuncTable));
         if (!SysFuncHasHandler(id)) std::printf("function %d %s\n", id, std::string(row.name).c_str());

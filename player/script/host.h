@@ -40,7 +40,7 @@ constexpr VariableClass ClassifyVariableId(uint16_t id) {
 }
 
 class ScriptHost {
-  public:
+ public:
     virtual ~ScriptHost() = default;
 
     // --- Variables ---
@@ -85,11 +85,11 @@ class ScriptHost {
     // Asked now and then by scripts that loop for long. True ends them.
     virtual bool ShouldStop() { return false; }
 
-  protected:
+ protected:
     void PlacesMoved() { placesVersion_ = ++lastVersion_; }
     void RunChanged() { ++runState_; }  // paused, or another piece runs: scripts end
 
-  private:
+ private:
     std::vector<ScriptValue> scriptArray_;
     // Code that was ready to run for one host is not for the next one.
     static inline uint32_t lastVersion_ = 0;

@@ -117,7 +117,8 @@ class NestingGuard {
     ~NestingGuard() { --depth_; }
     NestingGuard(const NestingGuard&) = delete;
     NestingGuard& operator=(const NestingGuard&) = delete;
-    void CountText(std::string_view text) { elementsLeft_ -= text.size() / sizeof(ScriptValue); }  // of an element
+    // What the text of an element takes beside it.
+    void CountText(std::string_view text) { elementsLeft_ -= text.size() / sizeof(ScriptValue); }
     bool IsTooMuch() const { return depth_ > kDeepest || elementsLeft_ < 0; }
     // Elements that the last call from outside went through.
     static int LastWork() { return static_cast<int>(kElementBudget - elementsLeft_); }

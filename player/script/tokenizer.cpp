@@ -322,7 +322,7 @@ class Scanner {
     SourceSeparators separators_;
     TokenizedSource& result_;
     size_t at_ = 0;
-    size_t start_ = 0;   // of the token, or of what an error is about
+    size_t start_ = 0;              // of the token, or of what an error is about
     std::optional<size_t> length_;  // of what an error is about, when it is not the token
 };
 

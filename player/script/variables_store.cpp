@@ -80,8 +80,8 @@ void VariablesStore::ReinitialiseVariables() {
     ForgetValues();
     // What acts on a value is told, too.
     constexpr uint16_t kPlayers[] = {
-        VariableId("SearchPath"),      VariableId("ObjectMoved"),   VariableId("ObjectMovedID"),
-        VariableId("ObjectClickedID"), VariableId("ObjectClicked"), VariableId("WordClicked"),
+        VariableId("SearchPath"),      VariableId("ObjectMoved"),      VariableId("ObjectMovedID"),
+        VariableId("ObjectClickedID"), VariableId("ObjectClicked"),    VariableId("WordClicked"),
         VariableId("LineClicked"),     VariableId("ParagraphClicked"), VariableId("GlobalTempo"),
         VariableId("EventQueue"),
     };

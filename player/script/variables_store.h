@@ -71,7 +71,7 @@ class VariablesStore : public ScriptHost {
     ErrorCode StartNew();  // of an empty store; makes the records
     ErrorCode Save(std::span<uint8_t> state);
     ErrorCode Restore(std::span<const uint8_t> state);
-    void Release();  // forgets all values, not the records
+    void Release();  // forgets all values, not the records; a script that still runs ends
     void Reset();    // forgets the records, too
 
     // Plug-ins keep two blocks beside the variables: what they handle, and their events.

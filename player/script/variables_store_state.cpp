@@ -257,6 +257,7 @@ ErrorCode VariablesStore::Load(std::span<const uint8_t> state) {
 }
 
 void VariablesStore::Release() {
+    RunChanged();
     ForgetValues();
     changed_.reset();
     context_ = 0;

@@ -12,7 +12,7 @@ constexpr int32_t kMostSpace = 0x7FFFFFFF;
 
 DiskRequest diskRequest;
 
-// The path to use, when the spec names something on a disk. A drive alone is no file.
+// The path to use, when the file specification names something on a disk. A drive alone is no file.
 platform::Result<std::string, ErrorCode> UsablePath(const FileSpec& spec) {
     if (spec.kind() != FileSpec::Kind::kDisk || !FileSpecIsValid(spec)) return ErrorCode::kInvalidName;
     if (spec.GetName().empty() && spec.GetFolder().empty()) return ErrorCode::kNoSuchFile;

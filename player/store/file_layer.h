@@ -78,7 +78,7 @@ struct FolderMatch {
     std::string name;
     bool isFolder = false;
 };
-// What the spec's folder holds, sorted by name; hidden files are left out.
+// What the folder of a file specification holds, sorted by name; hidden files are left out.
 platform::Result<std::vector<FolderMatch>, ErrorCode> FindInFolder(const FileSpec& folder,
                                                                    std::string_view pattern = "*.*");
 

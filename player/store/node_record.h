@@ -1,10 +1,10 @@
 // An icon of a piece or library: its type, its place in the icon tree and its settings. Settings are read by
-// a property id and a spec, as scripts and the other rooms know them:
+// a property id and a selector, as scripts and the other rooms know them:
 //
-//   id 0x0xx  computed; the spec chooses which (kind, marks of the icon's type, ...)
-//   id 0x1xx  bits of byte xx of the kind area; the spec's low byte is the mask, its bits 8 to 12 the shift
+//   id 0x0xx  computed; the selector chooses which (kind, marks of the icon's type, ...)
+//   id 0x1xx  bits of byte xx of the kind area; the selector's low byte is the mask, its bits 8 to 12 the shift
 //   id 0x2xx  the same in the type area
-//   id 0x3xx  a byte (spec 1) or a word (spec 2) at xx of the kind area
+//   id 0x3xx  a byte (selector 1) or a word (selector 2) at xx of the kind area
 //   id 0x4xx  the same in the type area
 //
 // Whatever an icon doesn't have reads 0. Links stay within one file; icons of libraries are reached through

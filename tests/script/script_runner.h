@@ -11,8 +11,9 @@
 namespace player {
 
 class ScriptRunner {
-  public:
-    explicit ScriptRunner(std::initializer_list<std::string_view> variables = {"x", "y", "n", "c", "i", "s", "a", "b"}) {
+ public:
+    explicit ScriptRunner(std::initializer_list<std::string_view> variables = {"x", "y", "n", "c", "i", "s",
+                                                                               "a", "b"}) {
         StartScriptFunctions();
         SetScriptHost(&host);
         SetCalculationContext(true);

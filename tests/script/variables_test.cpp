@@ -1,4 +1,5 @@
 // The variables of a running piece: their places, names and changes, and saving them with the learner's records.
+#include "player/script/function_table.h"
 #include "player/script/property_value.h"
 #include "player/script/variable_table.h"
 #include "player/script/variables_store.h"
@@ -92,6 +93,19 @@ TEST_F(Variables, BeginWithThePiecesValuesAndTellOfChanges) {
     EXPECT_EQ(Run("score ^ UserName ^ String(items)"), "5[1, 2, 3]");
     Do("GlobalTempo := 30\rInitialize()");
     EXPECT_EQ(Run("String(items) ^ FirstName ^ GlobalTempo"), "[1, 2]15");
+}
+
+TEST_F(Variables, AScriptEndsWithItsRun) {
+    // Stands for a function that waits while the learner leaves the piece.
+    SysFuncHandler leave = [](const CallArguments&) {
+        static_cast<VariablesStore&>(GetScriptHost()).Release();
+        return ScriptValue();
+    };
+    const FunctionHandler waits[] = {{FunctionId("Beep"), leave}}, none[] = {{FunctionId("Beep"), nullptr}};
+    SetFunctionHandlers(waits);
+    EXPECT_EQ(Do("score := 7\rBeep()\rscore := 8"), "");
+    EXPECT_EQ(Run("score"), "5");
+    SetFunctionHandlers(none);
 }
 
 TEST_F(Variables, TheScriptArrayKeepsAnyValue) {

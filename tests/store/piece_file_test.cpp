@@ -5,9 +5,11 @@
 #include "player/store/file_layer.h"
 #include "player/store/library_links.h"
 #include "player/store/node_record.h"
+#include "player/store/record_file.h"
 #include "player/store/record_store.h"
 #include "tests/platform/test_drives.h"
 #include "tests/store/test_pieces.h"
+#include "tools/piece/lost_table.h"
 
 namespace player {
 namespace {
@@ -194,6 +196,18 @@ TEST(PieceMakerTest, ScriptsAndTextsHaveABigEndianForm) {
                 count := CharCount(long)
     )")
                      .empty());
+}
+
+TEST(LostTableTest, PackedRecordsAreFoundAgain) {
+    Bytes file = ReadCase("p0z.q6r");
+    auto whole = RecordFile::Open(std::make_unique<MemoryFile>(file), {});
+    file.resize((*whole)->header().tablePosition);
+    auto found = RecordFile::Open(std::make_unique<MemoryFile>(piece::WithFoundRecords(file)), {});
+    ASSERT_TRUE(found);
+    EXPECT_THAT((*found)->numbers(), ElementsAre(1, 2, 3));  // the third is all that isn't packed
+    ErrorCode error = ErrorCode::kOk;
+    for (uint16_t number : {1, 2})
+        EXPECT_EQ((*found)->LoadCopy(number, error), (*whole)->LoadCopy(number, error));
 }
 
 TEST(PieceMakerTest, NamesTheLineOfAMistake) {
