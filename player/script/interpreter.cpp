@@ -39,16 +39,24 @@ uint32_t Bits(const ScriptValue& value) { return static_cast<uint32_t>(value.int
 
 // --- Steps for values of any type ---
 
-// How many elements an operator went through; none for plain values.
-int WorkOf(const ScriptValue& result) { return result.IsObject() ? NestingGuard::LastWork() : 0; }
+// These return their work: how many elements of objects they went through, none for plain values. The result says
+// nothing of it, since too much work ends in an empty one.
+int WorkOn(bool objects) { return objects ? NestingGuard::LastWork() : 0; }
 
-// These two return their work.
 [[gnu::noinline]] int SlowArithmetic(Token op, ScriptValue& target, const ScriptValue& a,
                                      const ScriptValue& b) {
+    bool objects = a.IsObject() || b.IsObject();
     ScriptValue result = a;
     ValueArithmetic(op, result, b);
     target = std::move(result);
-    return WorkOf(target);
+    return WorkOn(objects);
+}
+
+[[gnu::noinline]] int Unary(Token op, ScriptValue& target, const ScriptValue& a) {
+    bool objects = a.IsObject();
+    if (&a != &target) target = a;
+    ValueUnaryOp(op, target);
+    return WorkOn(objects);
 }
 
 [[gnu::noinline]] bool SlowCompare(Token op, const ScriptValue& a, const ScriptValue& b) {
@@ -58,6 +66,7 @@ int WorkOf(const ScriptValue& result) { return result.IsObject() ? NestingGuard:
 }
 
 [[gnu::noinline]] int Concat(ScriptValue& target, const ScriptValue& a, const ScriptValue& b) {
+    bool objects = a.IsObject() || b.IsObject();
     if (&target == &a) {
         ValueConcat(target, b);
     } else {
@@ -65,7 +74,7 @@ int WorkOf(const ScriptValue& result) { return result.IsObject() ? NestingGuard:
         ValueConcat(result, b);
         target = std::move(result);
     }
-    return WorkOf(target);
+    return WorkOn(objects);
 }
 
 // The element of a container: by its position, or by name in a property list. False when there is none.
@@ -293,12 +302,10 @@ doAppendVariable:
     MarkChanged(step->target);
     NEXT;
 doNegate:
-    if (step->a != step->target) *step->target = *step->a;
-    ValueUnaryOp(Token::kMinus, *step->target);
+    patience -= Unary(Token::kMinus, *step->target, *step->a);
     NEXT;
 doNot:
-    if (step->a != step->target) *step->target = *step->a;
-    ValueUnaryOp(Token::kNot, *step->target);
+    patience -= Unary(Token::kNot, *step->target, *step->a);
     NEXT;
 
 #define HOLDS(token, op)                                                                      \
