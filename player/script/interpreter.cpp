@@ -157,7 +157,6 @@ void SetScriptHost(ScriptHost* host) { scriptHost = host; }
 ScriptHost& GetScriptHost() { return *scriptHost; }
 
 void SetEvalError(ScriptError error) { state.error = error; }
-ScriptError GetEvalError() { return state.error; }
 NodeId GetEvalIcon() { return state.icon; }
 bool AssignmentsLocked() { return state.locks > 0; }
 

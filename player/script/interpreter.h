@@ -23,7 +23,6 @@ NodeId GetEvalIcon();  // whose code the innermost evaluation runs
 
 // For functions and variables that a script calls: an error ends the running evaluation before its next step.
 void SetEvalError(ScriptError error);
-ScriptError GetEvalError();
 bool AssignmentsLocked();
 
 // Variables as scripts see them, by the rules of the interpreter; `owner` is the icon named with "@", 0 for none.

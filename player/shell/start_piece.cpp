@@ -28,8 +28,8 @@ bool OpenNamedPiece(const std::string& path) {
     if (!FileSpecIsValid(piece)) return false;
     if (piece.GetFolder().empty()) {
         piece.SetFolder(GetDriveCurrentFolder().GetFolder());
-    } else if (ChangeToSpecFolder(piece) != ErrorCode::kOk) {
-        // Opening it will say what is wrong with the folder.
+    } else {
+        static_cast<void>(ChangeToSpecFolder(piece));  // opening the piece says what is wrong with the folder
     }
     if (!piece.GetExtension().empty() && !GetFileSizeBySpec(piece)) {
         FileSpec beside = piece;

@@ -58,10 +58,6 @@ void RecordCache::DropOldest() {
     if (oldest_) oldest_->file_->Drop(*oldest_);
 }
 
-void RecordCache::DropAll() {
-    while (oldest_) DropOldest();
-}
-
 uint32_t RecordCache::unusedBytes() const {
     uint32_t bytes = 0;
     for (const Record* record = newest_; record; record = record->older_) bytes += record->countedSize_;

@@ -73,9 +73,8 @@ class RecordCache {
     void SetLimit(int limit);
     int limit() const { return limit_; }
 
-    void DropAll();
     void DropOldest();
-    uint32_t unusedBytes() const;                          // what DropAll would free
+    uint32_t unusedBytes() const;                          // of records that nobody holds
     uint32_t memoryInUse() const { return memoryInUse_; }  // by all loaded records
 
     // Drops unused records, and has the pictures and media of other rooms dropped, until a record of this

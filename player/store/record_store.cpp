@@ -165,11 +165,6 @@ uint32_t GetRecordSize(RecordId id) {
     return entry ? entry->memorySize : 0;
 }
 
-uint32_t GetStoredRecordSize(RecordId id) {
-    const RecordFile* records = GetRecordFile(SlotOf(id));
-    return records ? records->StoredSize(NumberOf(id)) : 0;
-}
-
 int16_t GetRecordType(RecordId id) {
     const RecordFile* records = GetRecordFile(SlotOf(id));
     const RecordEntry* entry = records ? records->Find(NumberOf(id)) : nullptr;
