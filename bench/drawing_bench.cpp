@@ -5,7 +5,7 @@
 #include <cstring>
 #include <ctime>
 
-#include "platform/canvas.h"
+#include "platform/drawing/canvas.h"
 
 namespace platform {
 namespace {

@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/paths.h"
-#include "player/store/file_layer.h"
+#include "platform/system/paths.h"
+#include "player/store/files/file_layer.h"
 
 namespace {
 

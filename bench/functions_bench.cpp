@@ -1,10 +1,10 @@
 // What scripts do in loops with texts, lists and properties; one turn of each benchmark is a whole loop.
 #include <benchmark/benchmark.h>
 
-#include "player/script/property_value.h"
-#include "player/script/variables_store.h"
-#include "player/store/node_record.h"
-#include "player/store/record_store.h"
+#include "player/script/language/property_value.h"
+#include "player/script/variables/variables_store.h"
+#include "player/store/icons/node_record.h"
+#include "player/store/records/record_store.h"
 #include "tests/script/script_runner.h"
 #include "tools/piece/piece_maker.h"
 #include "tools/piece/piece_scripts.h"

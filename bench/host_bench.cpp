@@ -5,11 +5,11 @@
 #include <filesystem>
 #include <string>
 
-#include "platform/modules.h"
-#include "platform/paths.h"
-#include "player/host/instance.h"
-#include "player/host/player_classes.h"
-#include "player/host/session.h"
+#include "platform/system/modules.h"
+#include "platform/system/paths.h"
+#include "player/host/runtime/instance.h"
+#include "player/host/services/player_classes.h"
+#include "player/host/registry/session.h"
 #include "zel/stream.h"
 
 using namespace player;

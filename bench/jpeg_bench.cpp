@@ -10,12 +10,12 @@
 #include <string>
 #include <vector>
 
-#include "platform/modules.h"
-#include "platform/paths.h"
-#include "player/host/instance.h"
-#include "player/host/plain_object.h"
-#include "player/host/player_classes.h"
-#include "player/host/session.h"
+#include "platform/system/modules.h"
+#include "platform/system/paths.h"
+#include "player/host/runtime/instance.h"
+#include "player/host/runtime/plain_object.h"
+#include "player/host/services/player_classes.h"
+#include "player/host/registry/session.h"
 #include "zel/data.h"
 #include "zel/pixels.h"
 

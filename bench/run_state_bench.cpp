@@ -4,16 +4,16 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "platform/machine.h"
+#include "platform/desktops/machine.h"
 #include "player/engine/engine.h"
-#include "player/engine/kernel.h"
-#include "player/engine/run_state.h"
-#include "player/engine/triggers.h"
-#include "player/script/functions.h"
-#include "player/script/interpreter.h"
-#include "player/script/names.h"
-#include "player/store/byte_file.h"
-#include "player/store/record_store.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/state/run_state.h"
+#include "player/engine/state/triggers.h"
+#include "player/script/functions/functions.h"
+#include "player/script/language/interpreter.h"
+#include "player/script/language/names.h"
+#include "player/store/files/byte_file.h"
+#include "player/store/records/record_store.h"
 #include "tools/piece/piece_maker.h"
 #include "tools/piece/piece_scripts.h"
 

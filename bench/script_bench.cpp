@@ -1,11 +1,11 @@
 // The hot paths of the scripting language. Each benchmark runs one script; "items" are turns of its loop.
 #include <benchmark/benchmark.h>
 
-#include "player/script/compiler.h"
-#include "player/script/functions.h"
-#include "player/script/interpreter.h"
-#include "player/script/plain_host.h"
-#include "player/script/text_pattern.h"
+#include "player/script/language/compiler.h"
+#include "player/script/functions/functions.h"
+#include "player/script/language/interpreter.h"
+#include "player/script/language/plain_host.h"
+#include "player/script/functions/text_pattern.h"
 
 namespace player {
 namespace {

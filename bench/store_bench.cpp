@@ -5,10 +5,10 @@
 #include <fstream>
 #include <random>
 
-#include "player/store/node_record.h"
-#include "player/store/packing.h"
-#include "player/store/piece_file.h"
-#include "player/store/record_store.h"
+#include "player/store/icons/node_record.h"
+#include "player/store/records/packing.h"
+#include "player/store/pieces/piece_file.h"
+#include "player/store/records/record_store.h"
 #include "tests/platform/test_drives.h"
 #include "tools/piece/piece_maker.h"
 

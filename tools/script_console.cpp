@@ -16,12 +16,12 @@
 #include <string>
 
 #include "player/engine/engine.h"
-#include "player/script/compiler.h"
-#include "player/script/function_table.h"
-#include "player/script/functions.h"
-#include "player/script/interpreter.h"
-#include "player/script/plain_host.h"
-#include "player/script/variable_table.h"
+#include "player/script/language/compiler.h"
+#include "player/script/language/function_table.h"
+#include "player/script/functions/functions.h"
+#include "player/script/language/interpreter.h"
+#include "player/script/language/plain_host.h"
+#include "player/script/language/variable_table.h"
 
 namespace {
 

@@ -14,14 +14,14 @@
 #include <iterator>
 #include <string>
 
-#include "platform/codepage.h"
+#include "platform/system/codepage.h"
 #include "player/core/item_list.h"
-#include "player/script/functions.h"
-#include "player/store/library_links.h"
-#include "player/store/node_record.h"
-#include "player/store/piece_file.h"
-#include "player/store/record_file.h"
-#include "player/store/record_store.h"
+#include "player/script/functions/functions.h"
+#include "player/store/pieces/library_links.h"
+#include "player/store/icons/node_record.h"
+#include "player/store/pieces/piece_file.h"
+#include "player/store/records/record_file.h"
+#include "player/store/records/record_store.h"
 #include "tools/piece/lost_table.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 namespace player {
 

@@ -4,13 +4,13 @@
 #include <ctime>
 #include <utility>
 
-#include "platform/clock.h"
-#include "platform/debugger.h"
-#include "platform/dialogs.h"
-#include "platform/files.h"
-#include "platform/messages.h"
-#include "platform/modules.h"
-#include "platform/paths.h"
+#include "platform/system/clock.h"
+#include "platform/system/debugger.h"
+#include "platform/controls/dialogs.h"
+#include "platform/system/files.h"
+#include "platform/windows/messages.h"
+#include "platform/system/modules.h"
+#include "platform/system/paths.h"
 #include "player/core/resources.h"
 #include "player/core/settings.h"
 #include "player/core/version.h"

@@ -1,6 +1,6 @@
 #include "player/core/intl.h"
 
-#include "platform/profile.h"
+#include "platform/system/profile.h"
 #include "player/core/str.h"
 
 namespace player {

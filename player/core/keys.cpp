@@ -2,7 +2,7 @@
 
 #include <charconv>
 
-#include "platform/codepage.h"
+#include "platform/system/codepage.h"
 #include "player/core/resources.h"
 #include "player/core/str.h"
 

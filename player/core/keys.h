@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/messages.h"
+#include "platform/windows/messages.h"
 
 namespace player {
 

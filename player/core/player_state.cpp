@@ -1,7 +1,7 @@
 #include "player/core/player_state.h"
 
-#include "platform/messages.h"
-#include "platform/windows.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/windows.h"
 
 namespace player {
 

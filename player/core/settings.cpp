@@ -1,8 +1,8 @@
 #include "player/core/settings.h"
 
-#include "platform/modules.h"
-#include "platform/paths.h"
-#include "platform/profile.h"
+#include "platform/system/modules.h"
+#include "platform/system/paths.h"
+#include "platform/system/profile.h"
 #include "player/core/resources.h"
 
 namespace player {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/codepage.h"
+#include "platform/system/codepage.h"
 #include "player/core/intl.h"
 #include "player/core/resources.h"
 #include "player/core/str_width.h"

@@ -4,8 +4,8 @@
 #include <chrono>
 #include <optional>
 
-#include "platform/clock.h"
-#include "platform/profile.h"
+#include "platform/system/clock.h"
+#include "platform/system/profile.h"
 #include "player/core/format.h"
 #include "player/core/resources.h"
 #include "player/core/str.h"

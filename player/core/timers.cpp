@@ -1,6 +1,6 @@
 #include "player/core/timers.h"
 
-#include "platform/clock.h"
+#include "platform/system/clock.h"
 #include "player/core/bytes.h"
 
 namespace player {

@@ -4,10 +4,10 @@
 #include <cstdlib>
 #include <utility>
 
-#include "platform/menus.h"
+#include "platform/controls/menus.h"
 #include "player/core/bytes.h"
 #include "player/core/geometry.h"
-#include "player/store/node_record.h"
+#include "player/store/icons/node_record.h"
 #include "player/ui/player_window.h"
 
 namespace player {

@@ -8,8 +8,8 @@
 #include <functional>
 #include <optional>
 
-#include "platform/windows.h"
-#include "player/store/record_id.h"
+#include "platform/windows/windows.h"
+#include "player/store/records/record_id.h"
 
 namespace player {
 

@@ -2,9 +2,9 @@
 #include <filesystem>
 #include <string>
 
-#include "platform/codepage.h"
-#include "platform/machine.h"
-#include "platform/paths.h"
+#include "platform/system/codepage.h"
+#include "platform/desktops/machine.h"
+#include "platform/system/paths.h"
 #include "player/shell/life_cycle.h"
 
 namespace {

@@ -2,14 +2,14 @@
 
 #include <utility>
 
-#include "platform/menus.h"
+#include "platform/controls/menus.h"
 #include "player/core/player_state.h"
 #include "player/core/resources.h"
 #include "player/display/presentation_window.h"
-#include "player/engine/run_state.h"
+#include "player/engine/state/run_state.h"
 #include "player/shell/piece_input.h"
-#include "player/store/library_links.h"
-#include "player/store/record_store.h"
+#include "player/store/pieces/library_links.h"
+#include "player/store/records/record_store.h"
 #include "player/ui/about_window.h"
 #include "player/ui/player_window.h"
 #include "player/ui/system_menu.h"

@@ -1,7 +1,7 @@
 // The player's one main window, whose client area is the presentation.
 #pragma once
 
-#include "platform/windows.h"
+#include "platform/windows/windows.h"
 
 namespace player {
 

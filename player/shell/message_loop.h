@@ -3,7 +3,7 @@
 // two keys, whose parts nobody else may see.
 #pragma once
 
-#include "platform/messages.h"
+#include "platform/windows/messages.h"
 
 namespace player {
 

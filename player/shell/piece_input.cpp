@@ -2,13 +2,13 @@
 
 #include <utility>
 
-#include "platform/windows.h"
-#include "player/engine/kernel.h"
-#include "player/engine/keys.h"
-#include "player/engine/piece_jumps.h"
-#include "player/engine/run_state.h"
+#include "platform/windows/windows.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/responses/keys.h"
+#include "player/engine/walk/piece_jumps.h"
+#include "player/engine/state/run_state.h"
 #include "player/shell/message_loop.h"
-#include "player/store/piece_file.h"
+#include "player/store/pieces/piece_file.h"
 
 namespace player {
 

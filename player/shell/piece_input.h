@@ -1,7 +1,7 @@
 // What happens to the main window and the keyboard, on its way to the running piece.
 #pragma once
 
-#include "platform/messages.h"
+#include "platform/windows/messages.h"
 
 namespace player {
 

@@ -2,9 +2,9 @@
 
 #include "player/core/player_state.h"
 #include "player/core/resources.h"
-#include "player/store/file_layer.h"
-#include "player/store/piece_file.h"
-#include "player/store/record_format.h"
+#include "player/store/files/file_layer.h"
+#include "player/store/pieces/piece_file.h"
+#include "player/store/records/record_format.h"
 
 namespace player {
 

@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "platform/font.h"
+#include "platform/drawing/font.h"
 
 namespace player {
 

@@ -1,6 +1,6 @@
 #include "player/ui/change_disk.h"
 
-#include "platform/dialogs.h"
+#include "platform/controls/dialogs.h"
 #include "player/core/format.h"
 #include "player/core/internal_error.h"
 #include "player/ui/dialog_items.h"

@@ -3,7 +3,7 @@
 #include <map>
 #include <utility>
 
-#include "platform/cursors.h"
+#include "platform/windows/cursors.h"
 #include "player/core/geometry.h"
 #include "player/core/resources.h"
 #include "player/core/str.h"

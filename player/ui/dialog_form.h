@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "platform/dialogs.h"
+#include "platform/controls/dialogs.h"
 
 namespace player {
 

@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "platform/dialogs.h"
+#include "platform/controls/dialogs.h"
 
 namespace player {
 

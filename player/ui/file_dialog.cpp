@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "platform/codepage.h"
-#include "platform/dialogs.h"
-#include "platform/modules.h"
+#include "platform/system/codepage.h"
+#include "platform/controls/dialogs.h"
+#include "platform/system/modules.h"
 #include "player/core/resources.h"
 #include "player/core/settings.h"
 #include "player/core/str.h"

@@ -1,6 +1,6 @@
 #include "player/ui/input_polling.h"
 
-#include "platform/messages.h"
+#include "platform/windows/messages.h"
 
 namespace player {
 

@@ -1,7 +1,7 @@
 // For operations that run long without a message loop of their own: whether the learner wants to stop them.
 #pragma once
 
-#include "platform/types.h"
+#include "platform/system/types.h"
 
 namespace player {
 

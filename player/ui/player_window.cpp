@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "platform/cursors.h"
+#include "platform/windows/cursors.h"
 #include "player/core/geometry.h"
 
 namespace player {

@@ -5,7 +5,7 @@
 
 #include <functional>
 
-#include "platform/windows.h"
+#include "platform/windows/windows.h"
 
 namespace player {
 

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "platform/clock.h"
-#include "platform/cursors.h"
-#include "platform/dialogs.h"
+#include "platform/system/clock.h"
+#include "platform/windows/cursors.h"
+#include "platform/controls/dialogs.h"
 #include "player/core/geometry.h"
 #include "player/core/resources.h"
 #include "player/ui/player_window.h"

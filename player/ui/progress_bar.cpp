@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/cursors.h"
+#include "platform/windows/cursors.h"
 #include "player/ui/progress.h"
 
 namespace player {

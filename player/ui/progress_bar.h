@@ -1,7 +1,7 @@
 // The control that shows how far something has come: a black frame that fills with blue from the left.
 #pragma once
 
-#include "platform/windows.h"
+#include "platform/windows/windows.h"
 
 namespace player {
 

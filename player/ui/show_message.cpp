@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/menus.h"
-#include "platform/rehearsal.h"
+#include "platform/controls/menus.h"
+#include "platform/desktops/rehearsal.h"
 #include "player/core/internal_error.h"
 #include "player/core/resources.h"
 #include "player/core/str.h"

@@ -5,7 +5,7 @@
 #include <functional>
 #include <span>
 
-#include "platform/dialogs.h"
+#include "platform/controls/dialogs.h"
 #include "player/core/format.h"
 
 namespace player {

@@ -1,7 +1,7 @@
 #include "player/ui/system_menu.h"
 
-#include "platform/frames.h"
-#include "platform/windows.h"
+#include "platform/windows/frames.h"
+#include "platform/windows/windows.h"
 #include "player/core/resources.h"
 
 namespace player {

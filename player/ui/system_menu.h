@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "platform/menus.h"
+#include "platform/controls/menus.h"
 
 namespace player {
 

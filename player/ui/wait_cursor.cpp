@@ -1,5 +1,5 @@
-#include "platform/clock.h"
-#include "platform/cursors.h"
+#include "platform/system/clock.h"
+#include "platform/windows/cursors.h"
 #include "player/ui/progress.h"
 
 namespace player {

@@ -5,7 +5,7 @@
 
 #include <string>
 
-#include "platform/frames.h"
+#include "platform/windows/frames.h"
 #include "player/core/str.h"
 #include "player/ui/builtin_font.h"
 

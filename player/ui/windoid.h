@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "platform/windows.h"
+#include "platform/windows/windows.h"
 
 namespace player {
 

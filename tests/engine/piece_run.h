@@ -7,20 +7,20 @@
 #include <filesystem>
 #include <string>
 
-#include "platform/clock.h"
-#include "platform/machine.h"
-#include "platform/windows.h"
+#include "platform/system/clock.h"
+#include "platform/desktops/machine.h"
+#include "platform/windows/windows.h"
 
 #include "player/engine/engine.h"
-#include "player/engine/kernel.h"
-#include "player/engine/run_state.h"
-#include "player/engine/tasks.h"
-#include "player/script/functions.h"
-#include "player/script/interpreter.h"
-#include "player/script/names.h"
-#include "player/store/byte_file.h"
-#include "player/store/file_spec.h"
-#include "player/store/record_store.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/state/run_state.h"
+#include "player/engine/state/tasks.h"
+#include "player/script/functions/functions.h"
+#include "player/script/language/interpreter.h"
+#include "player/script/language/names.h"
+#include "player/store/files/byte_file.h"
+#include "player/store/files/file_spec.h"
+#include "player/store/records/record_store.h"
 #include "tests/store/test_pieces.h"
 
 namespace player {

@@ -1,8 +1,8 @@
 // Any bytes as a page of icons and as a page of icon data, in both byte orders.
 #include <cstdlib>
 
-#include "player/store/node_page.h"
-#include "player/store/record_swap.h"
+#include "player/store/icons/node_page.h"
+#include "player/store/records/record_swap.h"
 
 using namespace player;
 

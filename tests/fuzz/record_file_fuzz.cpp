@@ -1,7 +1,7 @@
 // Any bytes as a record file: reading, changing, flushing and reopening it.
 #include <cstdlib>
 
-#include "player/store/record_file.h"
+#include "player/store/records/record_file.h"
 
 using namespace player;
 

@@ -1,10 +1,10 @@
 // Any bytes as stored code and as the text of a script. Nothing may come of them but values and errors.
 #include <cstdlib>
 
-#include "player/script/compiler.h"
-#include "player/script/functions.h"
-#include "player/script/interpreter.h"
-#include "player/script/plain_host.h"
+#include "player/script/language/compiler.h"
+#include "player/script/functions/functions.h"
+#include "player/script/language/interpreter.h"
+#include "player/script/language/plain_host.h"
 
 using namespace player;
 

@@ -7,9 +7,9 @@
 #include <memory>
 #include <string>
 
-#include "player/host/instance.h"
-#include "player/host/player_classes.h"
-#include "player/host/session.h"
+#include "player/host/runtime/instance.h"
+#include "player/host/services/player_classes.h"
+#include "player/host/registry/session.h"
 #include "tests/platform/test_drives.h"
 
 class HostTest : public testing::Test {

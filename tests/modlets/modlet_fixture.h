@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "player/host/plain_object.h"
+#include "player/host/runtime/plain_object.h"
 #include "tests/host/host_fixture.h"
 #include "zel/data.h"
 #include "zel/pixels.h"

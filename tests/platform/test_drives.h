@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <string>
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 class TestDrives {
  public:

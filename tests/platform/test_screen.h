@@ -14,10 +14,10 @@
 #include <string_view>
 #include <utility>
 
-#include "platform/desktop.h"
-#include "platform/machine.h"
-#include "platform/messages.h"
-#include "platform/windows.h"
+#include "platform/windows/desktop.h"
+#include "platform/desktops/machine.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/windows.h"
 
 class TestScreen {
  public:

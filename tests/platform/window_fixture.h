@@ -9,9 +9,9 @@
 #include <string>
 #include <vector>
 
-#include "platform/clock.h"
-#include "platform/machine.h"
-#include "platform/windows.h"
+#include "platform/system/clock.h"
+#include "platform/desktops/machine.h"
+#include "platform/windows/windows.h"
 
 namespace platform {
 

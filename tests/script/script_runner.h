@@ -3,10 +3,10 @@
 
 #include <string>
 
-#include "player/script/compiler.h"
-#include "player/script/functions.h"
-#include "player/script/interpreter.h"
-#include "player/script/plain_host.h"
+#include "player/script/language/compiler.h"
+#include "player/script/functions/functions.h"
+#include "player/script/language/interpreter.h"
+#include "player/script/language/plain_host.h"
 
 namespace player {
 

@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "player/core/internal_error.h"
-#include "player/store/node_world.h"
-#include "player/store/piece_file.h"
+#include "player/store/icons/node_world.h"
+#include "player/store/pieces/piece_file.h"
 #include "tests/platform/test_drives.h"
 #include "tests/ui/fatal_box.h"
 

@@ -3,8 +3,8 @@
 
 #include "player/shell/main_window.h"
 #include "player/shell/piece_host.h"
-#include "player/store/file_spec.h"
-#include "player/store/piece_file.h"
+#include "player/store/files/file_spec.h"
+#include "player/store/pieces/piece_file.h"
 #include "tests/platform/test_screen.h"
 #include "tests/store/test_pieces.h"
 

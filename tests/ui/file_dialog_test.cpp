@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/dialogs.h"
-#include "platform/files.h"
+#include "platform/controls/dialogs.h"
+#include "platform/system/files.h"
 #include "player/core/settings.h"
 #include "tests/platform/test_drives.h"
 #include "tests/platform/test_screen.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <array>
 
-#include "player/store/record_format.h"
+#include "player/store/records/record_format.h"
 
 namespace piece {
 namespace {

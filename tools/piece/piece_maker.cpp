@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "player/store/record_file.h"
-#include "player/store/record_store.h"
+#include "player/store/records/record_file.h"
+#include "player/store/records/record_store.h"
 #include "tools/piece/piece_data.h"
 #include "tools/piece/piece_model.h"
 

@@ -37,9 +37,9 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/result.h"
+#include "platform/system/result.h"
 #include "player/core/bytes.h"
-#include "player/store/record_id.h"
+#include "player/store/records/record_id.h"
 #include "tools/piece/piece_text.h"
 
 namespace piece {

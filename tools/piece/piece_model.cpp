@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "player/store/file_spec_list.h"
+#include "player/store/files/file_spec_list.h"
 
 namespace piece {
 namespace {

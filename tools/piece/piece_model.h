@@ -8,7 +8,7 @@
 
 #include "player/core/grow_buf.h"
 #include "player/core/item_list.h"
-#include "player/store/node_page.h"
+#include "player/store/icons/node_page.h"
 #include "tools/piece/piece_records.h"
 #include "tools/piece/piece_text.h"
 

@@ -1,7 +1,7 @@
 #include "tools/piece/piece_records.h"
 
-#include "player/store/packing.h"
-#include "player/store/record_swap.h"
+#include "player/store/records/packing.h"
+#include "player/store/records/record_swap.h"
 
 namespace piece {
 

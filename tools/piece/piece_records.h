@@ -6,7 +6,7 @@
 
 #include "player/core/bytes.h"
 #include "player/core/error_code.h"
-#include "player/store/record_format.h"
+#include "player/store/records/record_format.h"
 
 namespace piece {
 

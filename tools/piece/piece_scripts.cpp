@@ -1,9 +1,9 @@
 #include "tools/piece/piece_scripts.h"
 
 #include "player/core/str.h"
-#include "player/script/compiler.h"
-#include "player/script/functions.h"
-#include "player/script/host.h"
+#include "player/script/language/compiler.h"
+#include "player/script/functions/functions.h"
+#include "player/script/language/host.h"
 
 namespace piece {
 namespace {

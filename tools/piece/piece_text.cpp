@@ -3,7 +3,7 @@
 #include <cctype>
 #include <charconv>
 
-#include "platform/codepage.h"
+#include "platform/system/codepage.h"
 
 namespace piece {
 namespace {

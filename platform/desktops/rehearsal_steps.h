@@ -1,0 +1,42 @@
+// The steps of a rehearsal as they stand in its file.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/system/types.h"
+
+namespace platform {
+
+struct Step {
+    enum Kind {
+        kWait,
+        kClick,
+        kDouble,
+        kPress,
+        kMove,
+        kRelease,
+        kKey,
+        kType,
+        kAnswer,
+        kFile,
+        kShot,
+        kScreen,
+        kClose
+    };
+    Kind kind = kWait;
+    int line = 0;
+    std::string text;  // the rest of the line
+    uint32_t milliseconds = 0;
+    Point place;
+    bool onScreen = false;  // the place counts from the screen's corner, not the main window's client area
+
+    bool HasPlace() const { return kind >= kClick && kind <= kRelease; }
+};
+
+// Throws std::invalid_argument with the line and what is wrong with it.
+std::vector<Step> ReadSteps(std::string_view text);
+
+}  // namespace platform

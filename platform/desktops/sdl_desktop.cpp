@@ -1,0 +1,412 @@
+// One window on the real desktop that shows the virtual screen: each pixel as a square of equal size, black
+// around it. Maximised, the window fills the display without a border; a double click on the black brings the
+// border back, so that no key is taken from pieces for it.
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <deque>
+#include <map>
+
+#include "platform/drawing/art.h"
+#include "platform/system/codepage.h"
+#include "platform/windows/desktop.h"
+#include "platform/windows/messages.h"
+#include "platform/desktops/sdl_keys.h"
+#include "platform/sound/sound.h"
+
+namespace platform {
+
+namespace {
+
+// A signal may come just before we start to wait; it is then seen after this time.
+constexpr uint32_t kLongestWait = 1000;
+
+constexpr uint32_t kOpaque = 0xFF000000;
+
+volatile std::sig_atomic_t endRequested = 0;
+
+// The second signal of a kind ends the process, should the first not be heard.
+void ListenToSignals() {
+    struct sigaction action {};
+    action.sa_handler = [](int) { endRequested = 1; };
+    action.sa_flags = static_cast<int>(SA_RESETHAND);
+    for (int signal : {SIGTERM, SIGHUP, SIGINT}) sigaction(signal, &action, nullptr);
+}
+
+[[noreturn]] void EndWithoutDisplay(const char* why) {
+    std::fprintf(stderr, "q6play: no display to show the player on (%s)\n", why);
+    std::exit(1);
+}
+
+// Only desktops: the library would also take drivers that show nothing. SDL_VIDEODRIVER still has its way.
+void ChooseVideoDriver() {
+    std::string drivers;
+    if (std::getenv("DISPLAY") != nullptr) drivers = "x11";
+    if (std::getenv("WAYLAND_DISPLAY") != nullptr) drivers += drivers.empty() ? "wayland" : ",wayland";
+    if (drivers.empty() && std::getenv("SDL_VIDEODRIVER") == nullptr) EndWithoutDisplay("DISPLAY is not set");
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, drivers.c_str());
+}
+
+// The player's own icon for the desktop's lists of windows.
+void SetIcon(SDL_Window* window) {
+    std::optional<Art> art = LoadArt("icons/2.txt");
+    if (!art) return;
+    const Surface& picture = art->picture;
+    SDL_Surface* icon =
+        SDL_CreateRGBSurfaceWithFormat(0, picture.width(), picture.height(), 32, SDL_PIXELFORMAT_ARGB8888);
+    if (icon == nullptr) return;
+    for (int y = 0; y < picture.height(); ++y) {
+        uint32_t* row = reinterpret_cast<uint32_t*>(static_cast<uint8_t*>(icon->pixels) + y * icon->pitch);
+        for (int x = 0; x < picture.width(); ++x) {
+            Color color = picture.ColorAt(x, y);
+            bool isSeen = picture.PixelAt(x, y) != 0;
+            row[x] = isSeen
+                         ? SDL_MapRGB(icon->format, static_cast<uint8_t>(Red(color)),
+                                      static_cast<uint8_t>(Green(color)), static_cast<uint8_t>(Blue(color)))
+                         : 0;
+        }
+    }
+    SDL_SetWindowIcon(window, icon);
+    SDL_FreeSurface(icon);
+}
+
+class SdlDesktop : public Desktop {
+ public:
+    explicit SdlDesktop(Size screen);
+    ~SdlDesktop() override;
+
+    void Present(const Surface& screen, const Region& changed) override;
+    std::optional<InputEvent> NextEvent() override;
+    void WaitForEvent(uint32_t milliseconds) override;
+    void MovePointer(Point screen) override;
+    bool IsKeyLocked(int virtualKey) override;
+    void SetTitle(std::string_view utf8) override { SDL_SetWindowTitle(window_, std::string(utf8).c_str()); }
+    std::optional<std::string> ClipboardText() override;
+    void SetClipboardText(std::string_view utf8) override { SDL_SetClipboardText(std::string(utf8).c_str()); }
+    void Beep() override;
+
+ private:
+    bool LayOut();
+    SDL_Rect Draw(const Rect& area);
+    void DrawAll();
+    void SetMaximized(bool maximized);
+    void Translate(const SDL_Event& event);
+    void EndKey();
+    bool IsThirdCharacter(const InputEvent& key) const;
+    void TranslateWindowEvent(const SDL_WindowEvent& event);
+    void TranslateKey(const SDL_KeyboardEvent& key);
+    void TranslateButton(const SDL_MouseButtonEvent& button);
+    void Add(InputEvent::Kind kind);
+    Point ToScreen(int x, int y) const;
+
+    SDL_Window* window_ = nullptr;
+    Surface picture_;  // what is shown, to draw it again when the window changes
+
+    // The picture's place in the window, and for each of its columns there the picture's own column.
+    SDL_Surface* target_ = nullptr;
+    Size targetSize_;
+    SDL_Rect place_{};
+    std::vector<int> columns_;
+    SDL_Surface* converted_ = nullptr;  // between picture and window when the display has other pixels
+
+    std::deque<InputEvent> events_;
+    bool keyWaitsForText_ = false;  // the last event is a key whose text may still follow
+    int keyModifiers_ = 0;          // held with it
+    // By place on the keyboard. A key goes up as what it went down, whatever Ctrl and Num Lock say by then.
+    std::map<SDL_Scancode, int> heldKeys_;
+    std::unique_ptr<WaveOut> beep_;
+};
+
+SdlDesktop::SdlDesktop(Size screen) : picture_(screen.width, screen.height, 32) {
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+    SDL_SetHint(SDL_HINT_APP_NAME, "q6play");
+    SDL_SetHint("SDL_VIDEO_X11_WMCLASS", "q6play");
+    ChooseVideoDriver();
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) EndWithoutDisplay(SDL_GetError());
+    // Plain pixels reach an X display faster than through a graphics card, and start at once.
+    if (std::strcmp(SDL_GetCurrentVideoDriver(), "x11") == 0)
+        SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+
+    constexpr int kRoomForTitle = 40;
+    SDL_Rect free{0, 0, screen.width, screen.height};
+    if (SDL_GetDisplayUsableBounds(0, &free) == 0) free.h -= kRoomForTitle;
+    int scale = std::max(1, std::min(free.w / screen.width, free.h / screen.height));
+    window_ = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                               std::min(screen.width * scale, free.w),
+                               std::min(screen.height * scale, free.h), SDL_WINDOW_RESIZABLE);
+    if (window_ == nullptr) EndWithoutDisplay(SDL_GetError());
+    SetIcon(window_);
+    SDL_ShowCursor(SDL_DISABLE);
+    SDL_StartTextInput();
+    ListenToSignals();
+}
+
+SdlDesktop::~SdlDesktop() {
+    if (converted_ != nullptr) SDL_FreeSurface(converted_);
+    SDL_DestroyWindow(window_);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+// --- The picture ---
+
+// Whether the window has a new surface, on which nothing is drawn yet.
+bool SdlDesktop::LayOut() {
+    SDL_Surface* surface = SDL_GetWindowSurface(window_);
+    if (surface == nullptr) return false;
+    Size size{surface->w, surface->h};
+    if (surface == target_ && size == targetSize_) return false;
+    target_ = surface;
+    targetSize_ = size;
+
+    double fit = std::min(static_cast<double>(surface->w) / picture_.width(),
+                          static_cast<double>(surface->h) / picture_.height());
+    double scale = fit >= 1 ? std::floor(fit) : fit;
+    place_.w = std::max(1, static_cast<int>(picture_.width() * scale));
+    place_.h = std::max(1, static_cast<int>(picture_.height() * scale));
+    place_.x = (surface->w - place_.w) / 2;
+    place_.y = (surface->h - place_.h) / 2;
+    columns_.resize(static_cast<size_t>(place_.w));
+    for (int x = 0; x < place_.w; ++x) columns_[static_cast<size_t>(x)] = x * picture_.width() / place_.w;
+
+    if (converted_ != nullptr) SDL_FreeSurface(converted_);
+    converted_ = nullptr;
+    const SDL_PixelFormat& format = *surface->format;
+    if (format.BytesPerPixel != 4 || format.Rmask != 0xFF0000 || format.Gmask != 0xFF00 ||
+        format.Bmask != 0xFF) {
+        converted_ = SDL_CreateRGBSurfaceWithFormat(0, surface->w, surface->h, 32, SDL_PIXELFORMAT_RGB888);
+    }
+    return true;
+}
+
+// Draws one rectangle of the picture; its place in the window.
+SDL_Rect SdlDesktop::Draw(const Rect& area) {
+    auto begin = [](int at, int whole, int shown) { return at * shown / whole; };
+    auto end = [](int at, int whole, int shown) { return (at * shown + whole - 1) / whole; };
+    int left = begin(area.left, picture_.width(), place_.w);
+    int right = end(area.right, picture_.width(), place_.w);
+    int top = begin(area.top, picture_.height(), place_.h);
+    int bottom = end(area.bottom, picture_.height(), place_.h);
+
+    SDL_Surface& surface = converted_ != nullptr ? *converted_ : *target_;
+    auto rowAt = [&](int y) {
+        uint8_t* row = static_cast<uint8_t*>(surface.pixels) + (place_.y + y) * surface.pitch;
+        return reinterpret_cast<uint32_t*>(row) + place_.x + left;
+    };
+    int drawn = -1;
+    for (int y = top; y < bottom; ++y) {
+        int from = y * picture_.height() / place_.h;
+        uint32_t* row = rowAt(y);
+        if (from == drawn) {
+            std::memcpy(row, rowAt(y - 1), static_cast<size_t>(right - left) * 4);
+            continue;
+        }
+        drawn = from;
+        const uint32_t* pixels = reinterpret_cast<const uint32_t*>(picture_.Row(from));
+        for (int x = left; x < right; ++x) *row++ = pixels[columns_[static_cast<size_t>(x)]] | kOpaque;
+    }
+    SDL_Rect shown{place_.x + left, place_.y + top, right - left, bottom - top};
+    if (converted_ != nullptr) SDL_BlitSurface(converted_, &shown, target_, &shown);
+    return shown;
+}
+
+void SdlDesktop::DrawAll() {
+    if (target_ == nullptr) return;
+    SDL_FillRect(target_, nullptr, SDL_MapRGB(target_->format, 0, 0, 0));
+    Draw(picture_.bounds());
+    SDL_UpdateWindowSurface(window_);
+}
+
+void SdlDesktop::Present(const Surface& screen, const Region& changed) {
+    for (const Rect& rect : changed.rects()) {
+        size_t offset = static_cast<size_t>(rect.left) * 4;
+        for (int y = rect.top; y < rect.bottom; ++y) {
+            std::memcpy(picture_.Row(y) + offset, screen.Row(y) + offset,
+                        static_cast<size_t>(rect.width()) * 4);
+        }
+    }
+    if (LayOut()) {
+        DrawAll();
+        return;
+    }
+    if (target_ == nullptr) return;
+    std::vector<SDL_Rect> shown;
+    for (const Rect& rect : changed.rects()) shown.push_back(Draw(rect));
+    SDL_UpdateWindowSurfaceRects(window_, shown.data(), static_cast<int>(shown.size()));
+}
+
+void SdlDesktop::SetMaximized(bool maximized) {
+    SDL_SetWindowFullscreen(window_, maximized ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    if (!maximized) SDL_RestoreWindow(window_);
+}
+
+// --- Input ---
+
+std::optional<InputEvent> SdlDesktop::NextEvent() {
+    if (events_.empty()) {
+        if (endRequested != 0) {
+            endRequested = 0;
+            Add(InputEvent::kEndSession);
+        }
+        // A key's text comes in the same breath as the key, so after this loop its event is whole.
+        SDL_Event event;
+        while (SDL_PollEvent(&event) != 0) Translate(event);
+        EndKey();
+    }
+    if (events_.empty()) return {};
+    InputEvent event = std::move(events_.front());
+    events_.pop_front();
+    return event;
+}
+
+void SdlDesktop::WaitForEvent(uint32_t milliseconds) {
+    if (!events_.empty() || endRequested != 0) return;
+    SDL_WaitEventTimeout(nullptr, static_cast<int>(std::min(milliseconds, kLongestWait)));
+}
+
+void SdlDesktop::Add(InputEvent::Kind kind) {
+    InputEvent event;
+    event.kind = kind;
+    events_.push_back(std::move(event));
+}
+
+Point SdlDesktop::ToScreen(int x, int y) const {
+    if (place_.w == 0) return {};
+    auto scaled = [](int at, int shown, int whole) { return std::clamp(at * whole / shown, 0, whole - 1); };
+    return {scaled(x - place_.x, place_.w, picture_.width()),
+            scaled(y - place_.y, place_.h, picture_.height())};
+}
+
+// A key that should type something and has not is an accent that waits for its letter. The desktop keeps to
+// itself which accent; any will do, since the letter comes with it.
+void SdlDesktop::EndKey() {
+    if (!keyWaitsForText_) return;
+    keyWaitsForText_ = false;
+    InputEvent& key = events_.back();
+    if (CharacterOfKey(key.virtualKey, false) <= ' ' || key.virtualKey < '0') return;
+    if ((keyModifiers_ & (KMOD_CTRL | KMOD_ALT | KMOD_GUI)) != 0) return;
+    key.deadKey = true;
+    key.text = "\u00B4";
+}
+
+// The right Alt key is Alt on some keyboards; on others it gives keys a third character.
+bool SdlDesktop::IsThirdCharacter(const InputEvent& key) const {
+    if ((keyModifiers_ & (KMOD_RALT | KMOD_MODE)) == 0) return false;
+    std::string typed = AnsiFromUtf8(key.text);
+    uint8_t character = typed.size() == 1 ? static_cast<uint8_t>(typed[0]) : uint8_t{0};
+    return character != CharacterOfKey(key.virtualKey, false) &&
+           character != CharacterOfKey(key.virtualKey, true);
+}
+
+void SdlDesktop::Translate(const SDL_Event& event) {
+    if (event.type != SDL_TEXTINPUT) EndKey();
+    switch (event.type) {
+        case SDL_WINDOWEVENT: TranslateWindowEvent(event.window); break;
+        case SDL_MOUSEMOTION:
+            Add(InputEvent::kPointerMove);
+            events_.back().point = ToScreen(event.motion.x, event.motion.y);
+            break;
+        case SDL_MOUSEBUTTONDOWN:
+        case SDL_MOUSEBUTTONUP: TranslateButton(event.button); break;
+        case SDL_KEYDOWN:
+        case SDL_KEYUP: TranslateKey(event.key); break;
+        case SDL_TEXTINPUT:
+            if (!keyWaitsForText_) Add(InputEvent::kKeyDown);  // text that no key typed
+            events_.back().text = event.text.text;
+            events_.back().thirdCharacter = keyWaitsForText_ && IsThirdCharacter(events_.back());
+            keyWaitsForText_ = false;
+            break;
+        default: break;
+    }
+}
+
+void SdlDesktop::TranslateWindowEvent(const SDL_WindowEvent& event) {
+    switch (event.event) {
+        case SDL_WINDOWEVENT_CLOSE: Add(InputEvent::kCloseBox); break;
+        case SDL_WINDOWEVENT_FOCUS_GAINED: Add(InputEvent::kActivate); break;
+        case SDL_WINDOWEVENT_FOCUS_LOST: Add(InputEvent::kDeactivate); break;
+        case SDL_WINDOWEVENT_LEAVE: Add(InputEvent::kPointerLeft); break;
+        case SDL_WINDOWEVENT_SIZE_CHANGED: target_ = nullptr; [[fallthrough]];
+        case SDL_WINDOWEVENT_EXPOSED:
+            LayOut();
+            DrawAll();
+            break;
+        case SDL_WINDOWEVENT_MAXIMIZED:
+            if ((SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) == 0) SetMaximized(true);
+            break;
+        default: break;
+    }
+}
+
+void SdlDesktop::TranslateButton(const SDL_MouseButtonEvent& button) {
+    bool down = button.type == SDL_MOUSEBUTTONDOWN;
+    SDL_Point at{button.x, button.y};
+    bool isFull = (SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) != 0;
+    if (down && button.clicks == 2 && isFull && SDL_PointInRect(&at, &place_) == SDL_FALSE) {
+        SetMaximized(false);
+        return;
+    }
+    int number = button.button == SDL_BUTTON_LEFT     ? 0
+                 : button.button == SDL_BUTTON_RIGHT  ? 1
+                 : button.button == SDL_BUTTON_MIDDLE ? 2
+                                                      : -1;
+    if (number < 0) return;
+    Add(down ? InputEvent::kButtonDown : InputEvent::kButtonUp);
+    events_.back().button = number;
+    events_.back().point = ToScreen(button.x, button.y);
+}
+
+void SdlDesktop::TranslateKey(const SDL_KeyboardEvent& key) {
+    bool down = key.type == SDL_KEYDOWN;
+    int& held = heldKeys_[key.keysym.scancode];
+    int virtualKey = held != 0 ? held : VirtualKeyOf(key.keysym);
+    held = down ? virtualKey : 0;
+    if (virtualKey == 0) return;
+    Add(down ? InputEvent::kKeyDown : InputEvent::kKeyUp);
+    events_.back().virtualKey = virtualKey;
+    events_.back().repeat = key.repeat != 0;
+    keyWaitsForText_ = down;
+    keyModifiers_ = key.keysym.mod;
+}
+
+void SdlDesktop::MovePointer(Point screen) {
+    if (place_.w == 0) return;
+    SDL_WarpMouseInWindow(window_, place_.x + (2 * screen.x + 1) * place_.w / (2 * picture_.width()),
+                          place_.y + (2 * screen.y + 1) * place_.h / (2 * picture_.height()));
+}
+
+bool SdlDesktop::IsKeyLocked(int virtualKey) {
+    return (SDL_GetModState() & (virtualKey == kVkCapital ? KMOD_CAPS : KMOD_NUM)) != 0;
+}
+
+// --- The rest ---
+
+std::optional<std::string> SdlDesktop::ClipboardText() {
+    if (SDL_HasClipboardText() == SDL_FALSE) return {};
+    char* text = SDL_GetClipboardText();
+    std::string copy = text;
+    SDL_free(text);
+    return copy;
+}
+
+void SdlDesktop::Beep() {
+    constexpr int kRate = 11025;
+    constexpr int kHalfWave = 6;
+    beep_ = WaveOut::Open({});
+    if (beep_ == nullptr) return;
+    auto tone = std::make_shared<WaveBuffer>();
+    for (int i = 0; i < kRate / 10; ++i) tone->data.push_back(i / kHalfWave % 2 == 0 ? 148 : 108);
+    beep_->Write(tone);
+}
+
+}  // namespace
+
+std::unique_ptr<Desktop> MakeSdlDesktop(Size screen) { return std::make_unique<SdlDesktop>(screen); }
+
+}  // namespace platform

@@ -1,0 +1,107 @@
+// Copies of pictures: from canvas to canvas and from bitmaps in memory.
+#include "platform/drawing/canvas.h"
+#include "platform/drawing/raster.h"
+
+namespace platform {
+
+namespace {
+
+// Masks and colours mix by the rules that canvas.h tells.
+Translation Between(const Surface& from, Color fromBackColor, const Canvas& target) {
+    const Surface& to = target.surface();
+    if (from.bitsPerPixel() == 1 && to.bitsPerPixel() == 1) return {};
+    if (from.bitsPerPixel() == 1) {
+        return Translation::OfMask(to.ValueOf(target.state.textColor), to.ValueOf(target.state.backColor));
+    }
+    if (to.bitsPerPixel() == 1) return Translation::ToMask(from.ValueOf(fromBackColor));
+    return Translation::ByColor(from.colors(), to);
+}
+
+// Only masks are merged when they shrink: mixing the bits of colours would give colours that nobody drew.
+CopySource::Merge MergeOf(StretchMode mode) {
+    switch (mode) {
+        case StretchMode::kBlackOnWhite: return CopySource::Merge::kAnd;
+        case StretchMode::kWhiteOnBlack: return CopySource::Merge::kOr;
+        default: return CopySource::Merge::kDrop;
+    }
+}
+
+int Brightness(Color color) { return 3 * Red(color) + 6 * Green(color) + Blue(color); }
+
+Rect SizedLike(const Rect& target, Point origin) {
+    return {origin.x, origin.y, origin.x + target.width(), origin.y + target.height()};
+}
+
+void PlaceSource(CopySource& source, const Rect& from, const Rect& to) {
+    source.from = Ordered(from);
+    source.to = Ordered(to);
+    source.mirrorX = (from.left > from.right) != (to.left > to.right);
+    source.mirrorY = (from.top > from.bottom) != (to.top > to.bottom);
+}
+
+}  // namespace
+
+void Canvas::Copy(CopySource& source, RasterOp op) {
+    const TruthTable table = TableOf(op);
+    if (state.brush.style == BrushStyle::kNull && UsesPattern(table)) return;
+    const Ink ink = UsesPattern(table) ? InkOf(state.brush) : Ink();
+    Region clip = EffectiveClip();
+    clip.IntersectWith(source.to);
+    CopyArea(*surface_, clip, source, ink, table);
+    surface_->MarkChanged(clip.Bounds());
+}
+
+void Canvas::CopyFrom(const Surface& picture, Color pictureBackColor, const Rect& sourceRect,
+                      const Rect& target, RasterOp op) {
+    if (!UsesSource(TableOf(op))) {
+        PatBlt(target, op);
+        return;
+    }
+    CopySource copy;
+    copy.view = ViewOf(picture);
+    copy.translation = Between(picture, pictureBackColor, *this);
+    if (picture.bitsPerPixel() == 1) copy.merge = MergeOf(state.stretchMode);
+    PlaceSource(copy, sourceRect, ToDevice(target));
+    Copy(copy, op);
+}
+
+void Canvas::Blt(const Rect& target, const Canvas& source, Point sourceOrigin, RasterOp op) {
+    StretchBlt(target, source, SizedLike(target, sourceOrigin), op);
+}
+
+void Canvas::Blt(const Rect& target, const Surface& picture, Point sourceOrigin, RasterOp op) {
+    StretchBlt(target, picture, SizedLike(target, sourceOrigin), op);
+}
+
+void Canvas::StretchBlt(const Rect& target, const Canvas& source, const Rect& sourceRect, RasterOp op) {
+    CopyFrom(source.surface(), source.state.backColor, source.ToDevice(sourceRect), target, op);
+}
+
+void Canvas::StretchBlt(const Rect& target, const Surface& picture, const Rect& sourceRect, RasterOp op) {
+    CopyFrom(picture, kWhite, sourceRect, target, op);
+}
+
+void Canvas::DrawDib(const Rect& target, const DibView& dib, const Rect& sourceRect, RasterOp op) {
+    if (!UsesSource(TableOf(op))) {
+        PatBlt(target, op);
+        return;
+    }
+    std::optional<Surface> unpacked;
+    if (dib.packing != DibPacking::kPlain) unpacked = UnpackDib(dib);
+    CopySource copy;
+    copy.view = unpacked ? ViewOf(*unpacked) : ViewOf(dib);
+    copy.translation = Translation::ByColor(unpacked ? unpacked->colors() : std::span(dib.colors), *surface_);
+    if (dib.bitsPerPixel == 1) {
+        // Which of its two values is the dark one, a bitmap's own colours say.
+        const bool zeroIsDark = Brightness(dib.colors[0]) <= Brightness(dib.colors[1]);
+        copy.merge = MergeOf(state.stretchMode);
+        if (!zeroIsDark && copy.merge != CopySource::Merge::kDrop) {
+            copy.merge =
+                copy.merge == CopySource::Merge::kAnd ? CopySource::Merge::kOr : CopySource::Merge::kAnd;
+        }
+    }
+    PlaceSource(copy, sourceRect, ToDevice(target));
+    Copy(copy, op);
+}
+
+}  // namespace platform

@@ -1,0 +1,390 @@
+#include "platform/drawing/font.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_MODULE_H
+#include FT_OUTLINE_H
+#include FT_SIZES_H
+#include FT_TRUETYPE_TABLES_H
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "platform/system/codepage.h"
+#include "platform/drawing/font_faces.h"
+
+namespace platform {
+namespace {
+
+// Larger letters than this are drawn at this size: no screen shows more, and one would fill the memory.
+constexpr int kLargestEm = 1024;
+constexpr int kUsualCellHeight = 16;
+constexpr int kBoldFrom = 600;
+
+using Library = std::shared_ptr<FT_LibraryRec_>;
+
+Library OpenLibrary() {
+    FT_Library library = nullptr;
+    if (FT_Init_FreeType(&library) != 0) return nullptr;
+    // The classic way of fitting outlines to pixels, whatever this machine prefers: crisp small letters.
+    FT_UInt version = 35;
+    FT_Property_Set(library, "truetype", "interpreter-version", &version);
+    return {library, FT_Done_FreeType};
+}
+
+// An open font file. It keeps the library, which must outlive it.
+struct FaceFile {
+    Library library;
+    std::string path;
+    int index = 0;
+    std::unique_ptr<FT_FaceRec_, decltype(&FT_Done_Face)> face{nullptr, FT_Done_Face};
+};
+
+std::shared_ptr<FaceFile> OpenFace(const std::string& path, int index) {
+    static const Library library = OpenLibrary();
+    static std::vector<std::weak_ptr<FaceFile>> open;
+    std::erase_if(open, [](const auto& file) { return file.expired(); });
+    for (const auto& known : open) {
+        if (auto file = known.lock(); file->path == path && file->index == index) return file;
+    }
+    FT_Face face = nullptr;
+    if (library == nullptr || FT_New_Face(library.get(), path.c_str(), index, &face) != 0) return nullptr;
+    auto file = std::make_shared<FaceFile>();
+    file->library = library;
+    file->path = path;
+    file->index = index;
+    file->face.reset(face);
+    if (face->charmap == nullptr) FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
+    open.push_back(file);
+    return file;
+}
+
+// An open font file set to one size.
+class SizedFace {
+ public:
+    SizedFace(std::shared_ptr<FaceFile> file, int emWidth, int emHeight) : file_(std::move(file)) {
+        FT_Size size = nullptr;
+        if (file_ == nullptr || FT_New_Size(file_->face.get(), &size) != 0) return;
+        size_.reset(size);
+        FT_Activate_Size(size);
+        FT_Set_Pixel_Sizes(file_->face.get(), static_cast<FT_UInt>(emWidth), static_cast<FT_UInt>(emHeight));
+    }
+
+    // Null when there is none. Other sizes of the same file may have been at work since the last call.
+    FT_Face Use() const {
+        if (size_ == nullptr) return nullptr;
+        FT_Activate_Size(size_.get());
+        return file_->face.get();
+    }
+
+ private:
+    std::shared_ptr<FaceFile> file_;
+    std::unique_ptr<FT_SizeRec_, decltype(&FT_Done_Size)> size_{nullptr, FT_Done_Size};
+};
+
+// The size to draw at, and the measures of the cell that belong to it.
+struct CellSize {
+    int em = 0;
+    int ascent = 0;
+    int descent = 0;
+};
+
+// An old bitmap face has a few sizes and whole multiples of them; the largest that does not pass what is
+// asked is taken, or the smallest.
+CellSize ChooseBitmapSize(std::span<const BitmapSize> sizes, int height) {
+    int asked = height == 0 ? kUsualCellHeight : std::abs(height);
+    const BitmapSize* best = &sizes.front();
+    int bestFactor = 1;
+    int bestMeasure = 0;
+    for (const BitmapSize& size : sizes) {
+        int measure = height < 0 ? size.em : size.height;
+        int factor = std::min(asked, kLargestEm) / measure;
+        if (factor * measure > bestMeasure || (factor * measure == bestMeasure && factor < bestFactor)) {
+            best = &size;
+            bestFactor = factor;
+            bestMeasure = factor * measure;
+        }
+    }
+    bestFactor = std::max(bestFactor, 1);
+    return {best->em * bestFactor, best->ascent * bestFactor, (best->height - best->ascent) * bestFactor};
+}
+
+// Shares of the em square, as the font file gives them.
+struct Proportions {
+    double ascent = 0.9;
+    double descent = 0.2;
+    double averageWidth = 0.5;
+};
+
+Proportions ReadProportions(FT_Face face) {
+    Proportions shares;
+    if (face == nullptr || face->units_per_EM == 0) return shares;
+    double unit = face->units_per_EM;
+    shares = {face->ascender / unit, -face->descender / unit, face->max_advance_width / unit / 2};
+    const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+    if (os2 != nullptr && os2->usWinAscent + os2->usWinDescent > 0) {
+        shares.ascent = os2->usWinAscent / unit;
+        shares.descent = static_cast<int16_t>(os2->usWinDescent) / unit;
+    }
+    if (os2 != nullptr && os2->xAvgCharWidth > 0) shares.averageWidth = os2->xAvgCharWidth / unit;
+    return shares;
+}
+
+CellSize ChooseOutlineSize(const Proportions& shares, int height) {
+    auto cellOf = [&shares](int em) {
+        return CellSize{em, static_cast<int>(std::ceil(shares.ascent * em)),
+                        static_cast<int>(std::ceil(shares.descent * em))};
+    };
+    if (height < 0) return cellOf(std::min(-height, kLargestEm));
+    int asked = std::min(height == 0 ? kUsualCellHeight : height, 2 * kLargestEm);
+    int em =
+        std::clamp(static_cast<int>(asked / std::max(shares.ascent + shares.descent, 0.1)), 1, kLargestEm);
+    CellSize cell = cellOf(em);
+    while (em > 1 && cell.ascent + cell.descent > asked) cell = cellOf(--em);
+    return cell;
+}
+
+uint8_t PitchAndFamily(FT_Face face, bool fixedPitch, bool outline) {
+    constexpr uint8_t kProportional = 1, kOutline = 2 | 4, kRoman = 0x10, kSwiss = 0x20, kModern = 0x30;
+    uint8_t value = outline ? kOutline : 0;
+    if (fixedPitch) return value | kModern;
+    value |= kProportional;
+    const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+    constexpr int kLatinText = 2, kFirstSansSerif = 11;
+    if (os2 == nullptr || os2->panose[0] != kLatinText) return value;
+    return value | (os2->panose[1] >= kFirstSansSerif ? kSwiss : kRoman);
+}
+
+// Byte codes of the Symbol face. 0 where it has nothing.
+constexpr char16_t kSymbolSigns[] = {
+    // 0x20
+    0x0020, 0x0021, 0x2200, 0x0023, 0x2203, 0x0025, 0x0026, 0x220B, 0x0028, 0x0029, 0x2217, 0x002B, 0x002C,
+    0x2212, 0x002E, 0x002F, 0x0030, 0x0031, 0x0032, 0x0033, 0x0034, 0x0035, 0x0036, 0x0037, 0x0038, 0x0039,
+    0x003A, 0x003B, 0x003C, 0x003D, 0x003E, 0x003F,
+    // 0x40
+    0x2245, 0x0391, 0x0392, 0x03A7, 0x0394, 0x0395, 0x03A6, 0x0393, 0x0397, 0x0399, 0x03D1, 0x039A, 0x039B,
+    0x039C, 0x039D, 0x039F, 0x03A0, 0x0398, 0x03A1, 0x03A3, 0x03A4, 0x03A5, 0x03C2, 0x03A9, 0x039E, 0x03A8,
+    0x0396, 0x005B, 0x2234, 0x005D, 0x22A5, 0x005F,
+    // 0x60
+    0x203E, 0x03B1, 0x03B2, 0x03C7, 0x03B4, 0x03B5, 0x03C6, 0x03B3, 0x03B7, 0x03B9, 0x03D5, 0x03BA, 0x03BB,
+    0x03BC, 0x03BD, 0x03BF, 0x03C0, 0x03B8, 0x03C1, 0x03C3, 0x03C4, 0x03C5, 0x03D6, 0x03C9, 0x03BE, 0x03C8,
+    0x03B6, 0x007B, 0x007C, 0x007D, 0x223C, 0x0000,
+    // 0xA0
+    0x20AC, 0x03D2, 0x2032, 0x2264, 0x2044, 0x221E, 0x0192, 0x2663, 0x2666, 0x2665, 0x2660, 0x2194, 0x2190,
+    0x2191, 0x2192, 0x2193, 0x00B0, 0x00B1, 0x2033, 0x2265, 0x00D7, 0x221D, 0x2202, 0x2022, 0x00F7, 0x2260,
+    0x2261, 0x2248, 0x2026, 0x2502, 0x2500, 0x21B5,
+    // 0xC0
+    0x2135, 0x2111, 0x211C, 0x2118, 0x2297, 0x2295, 0x2205, 0x2229, 0x222A, 0x2283, 0x2287, 0x2284, 0x2282,
+    0x2286, 0x2208, 0x2209, 0x2220, 0x2207, 0x00AE, 0x00A9, 0x2122, 0x220F, 0x221A, 0x22C5, 0x00AC, 0x2227,
+    0x2228, 0x21D4, 0x21D0, 0x21D1, 0x21D2, 0x21D3,
+    // 0xE0
+    0x25CA, 0x2329, 0x00AE, 0x00A9, 0x2122, 0x2211, 0x239B, 0x239C, 0x239D, 0x23A1, 0x23A2, 0x23A3, 0x23A7,
+    0x23A8, 0x23A9, 0x23AA, 0x0000, 0x232A, 0x222B, 0x2320, 0x23AE, 0x2321, 0x239E, 0x239F, 0x23A0, 0x23A4,
+    0x23A5, 0x23A6, 0x23AB, 0x23AC, 0x23AD, 0x0000};
+static_assert(std::size(kSymbolSigns) == 6 * 32);
+
+char32_t SymbolSign(uint8_t character) {
+    if (character < 0x20 || (character >= 0x80 && character < 0xA0)) return 0;
+    return kSymbolSigns[character < 0x80 ? character - 0x20 : character - 0x40];
+}
+
+// Adds the picture to itself, one column further right: bold, for faces that have no bold file.
+void Embolden(Glyph& glyph) {
+    ++glyph.advance;
+    if (glyph.width == 0) return;
+    auto from = static_cast<size_t>(glyph.width);
+    auto to = from + 1;
+    std::vector<uint8_t> bold(to * static_cast<size_t>(glyph.height));
+    for (size_t row = 0; row < static_cast<size_t>(glyph.height); ++row) {
+        for (size_t x = 0; x < from; ++x) {
+            uint8_t ink = glyph.coverage[row * from + x];
+            bold[row * to + x] = std::max(bold[row * to + x], ink);
+            bold[row * to + x + 1] = ink;
+        }
+    }
+    glyph.coverage = std::move(bold);
+    ++glyph.width;
+}
+
+void TakeBitmap(Glyph& glyph, const FT_GlyphSlot slot) {
+    const FT_Bitmap& bitmap = slot->bitmap;
+    if (bitmap.pixel_mode != FT_PIXEL_MODE_MONO && bitmap.pixel_mode != FT_PIXEL_MODE_GRAY) return;
+    glyph.left = slot->bitmap_left;
+    glyph.top = slot->bitmap_top;
+    glyph.width = static_cast<int>(bitmap.width);
+    glyph.height = static_cast<int>(bitmap.rows);
+    glyph.coverage.reserve(size_t{bitmap.width} * bitmap.rows);
+    for (int y = 0; y < glyph.height; ++y) {
+        const uint8_t* row = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
+        for (unsigned x = 0; x < bitmap.width; ++x) {
+            bool grey = bitmap.pixel_mode == FT_PIXEL_MODE_GRAY;
+            glyph.coverage.push_back(grey ? row[x] : (row[x / 8] & (0x80 >> x % 8)) != 0 ? 255 : 0);
+        }
+    }
+}
+
+// A font at one size. Pictures are made when first asked for and stay as long as the font.
+class OutlineFont final : public Font {
+ public:
+    explicit OutlineFont(const FontRequest& request) : request_(request), choice_(ChooseFace(request)) {
+        std::shared_ptr<FaceFile> file = OpenFace(choice_.file, choice_.index);
+        FT_Face face = file == nullptr ? nullptr : file->face.get();
+        Proportions shares = ReadProportions(face);
+        CellSize cell = choice_.sizes.empty() ? ChooseOutlineSize(shares, request.height)
+                                              : ChooseBitmapSize(choice_.sizes, request.height);
+        emWidth_ = cell.em;
+        if (request.width != 0) {
+            double stretched = std::abs(request.width) / std::max(shares.averageWidth, 0.01);
+            emWidth_ = static_cast<int>(std::clamp(stretched, 1.0, double{kLargestEm}));
+        }
+        bool wantsBold = choice_.sizes.empty() ? request.weight >= kBoldFrom
+                                               : request.weight > std::max(choice_.naturalWeight, kBoldFrom);
+        emboldens_ = wantsBold && (choice_.weight < kBoldFrom || choice_.naturalWeight >= kBoldFrom);
+        slants_ = request.italic && !choice_.italic;
+        FillMetrics(face, cell, shares);
+        faces_.emplace_back(std::move(file), emWidth_, cell.em);
+        if (!choice_.moreSigns.empty()) {
+            faces_.emplace_back(OpenFace(choice_.moreSigns, 0), emWidth_, cell.em);
+        }
+    }
+
+    const FontRequest& request() const override { return request_; }
+    const FontMetrics& metrics() const override { return metrics_; }
+    const std::string& faceName() const override { return choice_.name; }
+    int Advance(uint8_t character) const override {
+        const auto& glyph = glyphs_[character];
+        return glyph ? glyph->advance : GlyphOf(character).advance;
+    }
+    CharWidths Widths(uint8_t character) const override {
+        const Glyph& glyph = GlyphOf(character);
+        return {glyph.left, glyph.width, glyph.advance - glyph.left - glyph.width};
+    }
+    const Glyph& GlyphOf(uint8_t character) const override {
+        auto& glyph = glyphs_[character];
+        if (!glyph) glyph = MakeGlyph(character);
+        return *glyph;
+    }
+
+ private:
+    void FillMetrics(FT_Face face, const CellSize& cell, const Proportions& shares) {
+        constexpr uint8_t kSymbolCharSet = 2;
+        metrics_.ascent = cell.ascent;
+        metrics_.descent = cell.descent;
+        metrics_.height = cell.ascent + cell.descent;
+        metrics_.internalLeading = std::max(metrics_.height - cell.em, 0);
+        metrics_.averageWidth = std::max(static_cast<int>(std::lround(shares.averageWidth * emWidth_)), 1);
+        metrics_.maximumWidth = 2 * metrics_.averageWidth;
+        metrics_.weight = std::max(request_.weight, choice_.naturalWeight);
+        metrics_.charSet = choice_.symbols ? kSymbolCharSet : request_.charSet;
+        metrics_.outline = choice_.sizes.empty();
+        metrics_.designAscent = cell.ascent;
+        metrics_.designDescent = cell.descent;
+        metrics_.lineThickness = std::max((cell.em + 8) / 16, 1);
+        metrics_.underlineTop = std::max(std::min(cell.em / 9, cell.descent - metrics_.lineThickness), 1);
+        metrics_.strikeOutTop = cell.em / 4 + metrics_.lineThickness;
+        if (face == nullptr || face->units_per_EM == 0) return;
+        auto pixels = [face](int units, int em) {
+            return static_cast<int>(std::lround(static_cast<double>(units) * em / face->units_per_EM));
+        };
+        metrics_.fixedPitch = FT_IS_FIXED_WIDTH(face) != 0;
+        metrics_.pitchAndFamily = PitchAndFamily(face, metrics_.fixedPitch, metrics_.outline);
+        metrics_.maximumWidth = std::max(pixels(face->bbox.xMax, emWidth_), metrics_.averageWidth);
+        metrics_.designAscent = pixels(face->ascender, cell.em);
+        metrics_.designDescent = pixels(-face->descender, cell.em);
+        metrics_.designLineGap =
+            std::max(pixels(face->height - face->ascender + face->descender, cell.em), 0);
+        if (metrics_.outline) {
+            metrics_.externalLeading = std::max(
+                metrics_.designAscent + metrics_.designDescent + metrics_.designLineGap - metrics_.height, 0);
+        }
+    }
+
+    std::unique_ptr<Glyph> MakeGlyph(uint8_t character) const {
+        auto glyph = std::make_unique<Glyph>();
+        glyph->advance = metrics_.averageWidth;
+        // Control characters have no picture; they take the room of a blank.
+        bool blank = character < 0x20 || character == 0x7F;
+        FT_Face face = nullptr;
+        FT_UInt index = 0;
+        for (const SizedFace& candidate : faces_) {
+            FT_Face next = candidate.Use();
+            if (next == nullptr) continue;
+            face = next;
+            index = FT_Get_Char_Index(face, CodeOf(face, blank ? ' ' : character));
+            if (index != 0) break;
+        }
+        if (face == nullptr) return glyph;
+        // The advance is always that of the plain form, so that smoothing never moves a line break.
+        if (FT_Load_Glyph(face, index, FT_LOAD_TARGET_MONO) != 0) return glyph;
+        glyph->advance = static_cast<int>((face->glyph->advance.x + 32) >> 6);
+        if (blank) return glyph;
+        if (request_.smooth && FT_Load_Glyph(face, index, FT_LOAD_TARGET_NORMAL) != 0) return glyph;
+        if (slants_ && face->glyph->format == FT_GLYPH_FORMAT_OUTLINE) {
+            constexpr FT_Fixed kOne = 0x10000, kSlant = 0x3600;
+            FT_Matrix slant = {kOne, kSlant, 0, kOne};
+            FT_Outline_Transform(&face->glyph->outline, &slant);
+        }
+        FT_Render_Mode mode = request_.smooth ? FT_RENDER_MODE_NORMAL : FT_RENDER_MODE_MONO;
+        if (FT_Render_Glyph(face->glyph, mode) == 0) TakeBitmap(*glyph, face->glyph);
+        if (emboldens_) Embolden(*glyph);
+        return glyph;
+    }
+
+    FT_ULong CodeOf(FT_Face face, uint8_t character) const {
+        constexpr FT_ULong kOwnSigns = 0xF000;  // where faces of signs keep their characters
+        if (choice_.symbols) return SymbolSign(character);
+        if (face->charmap != nullptr && face->charmap->encoding == FT_ENCODING_MS_SYMBOL) {
+            return kOwnSigns + character;
+        }
+        return UnicodeFromAnsi(character);
+    }
+
+    FontRequest request_;
+    FaceChoice choice_;
+    FontMetrics metrics_;
+    int emWidth_ = 0;
+    bool emboldens_ = false;
+    bool slants_ = false;
+    std::vector<SizedFace> faces_;  // a character is taken from the first that has it
+    mutable std::array<std::unique_ptr<Glyph>, 256> glyphs_;
+};
+
+}  // namespace
+
+std::shared_ptr<const Font> GetFont(const FontRequest& request) {
+    constexpr size_t kKeptFonts = 64;
+    static std::vector<std::shared_ptr<const Font>> fonts;  // the last used one at the end
+    auto found = std::find_if(fonts.rbegin(), fonts.rend(),
+                              [&request](const auto& font) { return font->request() == request; });
+    if (found != fonts.rend()) {
+        std::rotate(found.base() - 1, found.base(), fonts.end());
+        return fonts.back();
+    }
+    if (fonts.size() >= kKeptFonts) {
+        auto unused =
+            std::find_if(fonts.begin(), fonts.end(), [](const auto& font) { return font.use_count() == 1; });
+        if (unused != fonts.end()) fonts.erase(unused);
+    }
+    fonts.push_back(std::make_shared<OutlineFont>(request));
+    return fonts.back();
+}
+
+std::shared_ptr<const Font> GetFont(StockFont which) {
+    struct StockFace {
+        const char* face;
+        int height;
+    };
+    constexpr StockFace kFaces[] = {{"System", 16}, {"Fixedsys", 15}, {"MS Sans Serif", 13}, {"Courier", 13}};
+    static std::array<std::shared_ptr<const Font>, std::size(kFaces)> fonts;
+    auto number = static_cast<size_t>(which);
+    if (fonts[number] == nullptr) {
+        FontRequest request;
+        request.face = kFaces[number].face;
+        request.height = kFaces[number].height;
+        fonts[number] = GetFont(request);
+    }
+    return fonts[number];
+}
+
+}  // namespace platform

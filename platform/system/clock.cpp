@@ -1,0 +1,70 @@
+#include "platform/system/clock.h"
+
+#include <algorithm>
+#include <chrono>
+#include <ctime>
+#include <thread>
+
+namespace platform {
+namespace {
+
+using Milliseconds = std::chrono::milliseconds;
+
+// The real clock starts here at its first reading, however long the machine has been up.
+constexpr uint32_t kFirstReading = 100'000'000;
+
+// A reading moves the rehearsal clock by 1 ms once in so many times.
+constexpr int kReadingsPerMillisecond = 10;
+
+// Every rehearsal takes place on Monday, 3 January 2000, from 9 o'clock on.
+constexpr int64_t kRehearsalDay = 946'890'000;
+
+struct RehearsalClock {
+    bool running = false;
+    uint32_t start = 0;
+    uint64_t elapsed = 0;
+    int readings = 0;
+};
+RehearsalClock rehearsal;
+
+void (*presentHook)() = nullptr;
+
+}  // namespace
+
+uint32_t ClockMs() {
+    if (rehearsal.running) {
+        if (++rehearsal.readings == kReadingsPerMillisecond) {
+            rehearsal.readings = 0;
+            ++rehearsal.elapsed;
+        }
+        return static_cast<uint32_t>(rehearsal.start + rehearsal.elapsed);
+    }
+    static const auto first = std::chrono::steady_clock::now();
+    auto elapsed = std::chrono::duration_cast<Milliseconds>(std::chrono::steady_clock::now() - first);
+    return static_cast<uint32_t>(kFirstReading + elapsed.count());
+}
+
+void Sleep(uint32_t milliseconds) {
+    if (presentHook != nullptr) presentHook();
+    if (rehearsal.running) {
+        AdvanceRehearsalClock(milliseconds);
+    } else {
+        std::this_thread::sleep_for(Milliseconds(milliseconds));
+    }
+}
+
+void SetPresentHook(void (*present)()) { presentHook = present; }
+
+int64_t LocalWallClock() {
+    if (rehearsal.running) return kRehearsalDay + static_cast<int64_t>(rehearsal.elapsed / 1000);
+    std::time_t now = std::time(nullptr);
+    std::tm local{};
+    if (localtime_r(&now, &local) == nullptr) return now;
+    return now + local.tm_gmtoff;
+}
+
+void StartRehearsalClock(uint32_t start) { rehearsal = {true, start, 0, 0}; }
+void AdvanceRehearsalClock(uint32_t milliseconds) { rehearsal.elapsed += milliseconds; }
+bool IsRehearsalClock() { return rehearsal.running; }
+
+}  // namespace platform

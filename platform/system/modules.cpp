@@ -1,0 +1,71 @@
+#include "platform/system/modules.h"
+
+#include <dlfcn.h>
+#include <link.h>
+
+#include <filesystem>
+#include <fstream>
+#include <system_error>
+
+#include "platform/system/paths.h"
+
+namespace platform {
+namespace {
+
+constexpr int kFileNotFound = 2;
+constexpr int kNotAModule = 11;
+
+// The system maps a module without looking whether all of it is there. A file that was cut off would end the
+// player as soon as the missing part is touched.
+bool IsWhole(const std::string& path) {
+    std::error_code error;
+    const uint64_t size = std::filesystem::file_size(path, error);
+    std::ifstream file(path, std::ios::binary);
+    const auto read = [&file](auto& record) {
+        return static_cast<bool>(file.read(reinterpret_cast<char*>(&record), sizeof(record)));
+    };
+    ElfW(Ehdr) header;
+    ElfW(Phdr) segment;
+    if (error || !read(header) || header.e_phentsize != sizeof(segment)) return false;
+    file.seekg(static_cast<std::streamoff>(header.e_phoff));
+    for (int i = 0; i < header.e_phnum; ++i) {
+        if (!read(segment)) return false;
+        if (segment.p_type == PT_LOAD &&
+            (segment.p_filesz > size || segment.p_offset > size - segment.p_filesz))
+            return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+Module Module::Load(std::string_view path, int& error) {
+    Module module;
+    std::optional<std::string> host = HostPath(path);
+    std::error_code ignored;
+    // Only a file at a place of its own: a bare name would be looked for among the system's libraries.
+    if (!host || !host->starts_with('/') || !std::filesystem::is_regular_file(*host, ignored)) {
+        error = kFileNotFound;
+        return module;
+    }
+    if (IsWhole(*host)) module.handle_ = dlopen(host->c_str(), RTLD_NOW | RTLD_LOCAL);
+    error = module.handle_ == nullptr ? kNotAModule : 0;
+    return module;
+}
+
+void* Module::Symbol(const std::string& name) const {
+    return handle_ == nullptr ? nullptr : dlsym(handle_, name.c_str());
+}
+
+std::string ProgramPath() {
+    std::error_code error;
+    std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", error);
+    return error ? std::string() : PlayerPath(program.string());
+}
+
+std::string ProgramFolder() {
+    std::string path = ProgramPath();
+    return path.substr(0, path.rfind('\\') + 1);
+}
+
+}  // namespace platform

@@ -1,0 +1,23 @@
+// Settings files: sections in brackets, then `key=value` lines. Section and key are found in any letter case;
+// blanks around a value and one pair of quotes are taken off. Writing keeps every other line as it is and
+// replaces the file in one step.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/system/files.h"
+
+namespace platform {
+
+std::string ReadProfile(std::string_view file, std::string_view section, std::string_view key,
+                        std::string_view defaultValue);
+int ReadProfileInt(std::string_view file, std::string_view section, std::string_view key, int defaultValue);
+FileError WriteProfile(std::string_view file, std::string_view section, std::string_view key,
+                       std::string_view value);
+
+// WIN.INI in the Windows folder; without it every value is its default.
+std::string ReadWinIni(std::string_view section, std::string_view key, std::string_view defaultValue);
+
+}  // namespace platform

@@ -1,0 +1,72 @@
+// The text caret: a blinking block of inverted pixels over the finished picture. It belongs to one window and
+// is seen only where that window is.
+#include <algorithm>
+
+#include "platform/system/clock.h"
+#include "platform/windows/cursors.h"
+#include "platform/windows/queue.h"
+#include "platform/windows/screen.h"
+#include "platform/windows/window_system.h"
+
+namespace platform {
+
+namespace {
+
+constexpr uint32_t kBlinkTime = 500;
+
+struct Caret {
+    WindowId window = kNoWindow;
+    Size size;
+    Point at;
+    int hidden = 0;  // ShowCaret must come as often as HideCaret did, and once after CreateCaret
+    uint32_t shownSince = 0;
+};
+Caret caret;
+
+bool IsShowing() { return caret.window != kNoWindow && caret.hidden <= 0; }
+
+}  // namespace
+
+void CreateCaret(WindowId window, int width, int height) {
+    if (!IsWindow(window)) return;
+    caret = {window, {std::max(width, 1), std::max(height, 1)}, {}, 1, ClockMs()};
+}
+
+void SetCaretPos(Point client) {
+    if (caret.at == client) return;
+    caret.at = client;
+    caret.shownSince = ClockMs();  // it can be seen while it moves
+}
+
+Point GetCaretPos() { return caret.at; }
+
+void ShowCaret(WindowId window) {
+    if (caret.window == kNoWindow || (window != kNoWindow && window != caret.window)) return;
+    if (caret.hidden > 0 && --caret.hidden == 0) caret.shownSince = ClockMs();
+}
+
+void HideCaret(WindowId window) {
+    if (caret.window != kNoWindow && (window == kNoWindow || window == caret.window)) ++caret.hidden;
+}
+
+void DestroyCaret() { caret = {}; }
+
+void ForgetCaret(WindowId window) {
+    if (caret.window == window) DestroyCaret();
+}
+
+Region VisibleCaret() {
+    if (!IsShowing() || (ClockMs() - caret.shownSince) / kBlinkTime % 2 != 0) return {};
+    const Window* window = FindWindowNumber(caret.window);
+    if (window == nullptr) return {};
+    Point corner = window->client.origin() + caret.at;
+    Region region = VisibleRegion(*window, WindowPart::kClient);
+    region.IntersectWith(Rect(corner.x, corner.y, corner.x + caret.size.width, corner.y + caret.size.height));
+    return region;
+}
+
+uint32_t TimeToCaretChange(uint32_t now) {
+    return IsShowing() ? kBlinkTime - (now - caret.shownSince) % kBlinkTime : kForever;
+}
+
+}  // namespace platform

@@ -1,0 +1,465 @@
+#include "platform/windows/input.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <deque>
+
+#include "platform/system/clock.h"
+#include "platform/system/codepage.h"
+#include "platform/windows/keyboard_layout.h"
+#include "platform/windows/queue.h"
+#include "platform/windows/screen.h"
+#include "platform/windows/window_system.h"
+
+namespace platform {
+
+namespace {
+
+constexpr LParam kBitAltHeld = 0x20000000;
+constexpr LParam kBitWasDown = 0x40000000;
+constexpr LParam kBitGoesUp = 0x80000000;
+
+struct Waiting {
+    uint64_t serial;
+    uint32_t time;
+    InputEvent event;
+    uint8_t character;  // what the key types; 0 nothing
+};
+
+// Down and toggled state of each virtual key, the pointer's buttons among them.
+class Keys {
+ public:
+    void Set(int key, bool down) {
+        if (key <= 0 || key >= 256) return;
+        auto& state = states_[static_cast<size_t>(key)];
+        if (down && !state.down) state.toggled = !state.toggled;
+        state.down = down;
+    }
+    void SetToggled(int key, bool toggled) { states_[static_cast<size_t>(key)].toggled = toggled; }
+    bool IsDown(int key) const { return key > 0 && key < 256 && states_[static_cast<size_t>(key)].down; }
+    int16_t Value(int key) const {
+        if (key <= 0 || key >= 256) return 0;
+        const auto& state = states_[static_cast<size_t>(key)];
+        return static_cast<int16_t>((state.down ? 0x8000 : 0) | (state.toggled ? 1 : 0));
+    }
+
+ private:
+    struct State {
+        bool down = false;
+        bool toggled = false;
+    };
+    std::array<State, 256> states_{};
+};
+
+struct Click {
+    WindowId window = kNoWindow;
+    int button = 0;
+    uint32_t time = 0;
+    Point point;
+};
+
+struct Input {
+    std::deque<Waiting> waiting;
+    uint64_t lastSerial = 0;
+    uint32_t lastTaken = 0;
+    Point pointer;
+    Keys now;           // as the keyboard and mouse are
+    Keys taken;         // as the messages taken so far tell
+    int lastPress = 0;  // key or button that went down last among the messages taken
+    Click lastClick;
+};
+Input input;
+
+int KeyOfButton(int button) { return button == 0 ? kVkLButton : button == 1 ? kVkRButton : kVkMButton; }
+
+bool IsPointerEvent(const InputEvent& event) {
+    return event.kind == InputEvent::kPointerMove || event.kind == InputEvent::kButtonDown ||
+           event.kind == InputEvent::kButtonUp;
+}
+
+bool IsKeyEvent(const InputEvent& event) {
+    return event.kind == InputEvent::kKeyDown || event.kind == InputEvent::kKeyUp;
+}
+
+void ApplyTo(Keys& keys, const InputEvent& event) {
+    if (event.kind == InputEvent::kButtonDown || event.kind == InputEvent::kButtonUp) {
+        keys.Set(KeyOfButton(event.button), event.kind == InputEvent::kButtonDown);
+    } else if (IsKeyEvent(event)) {
+        keys.Set(event.virtualKey, event.kind == InputEvent::kKeyDown);
+    }
+}
+
+void Take(const InputEvent& event) {
+    ApplyTo(input.taken, event);
+    if (event.kind == InputEvent::kButtonDown) input.lastPress = KeyOfButton(event.button);
+    if (event.kind == InputEvent::kKeyDown) input.lastPress = event.virtualKey;
+}
+
+void Append(const InputEvent& event, uint8_t character) {
+    if (event.kind == InputEvent::kPointerMove && !input.waiting.empty() &&
+        input.waiting.back().event.kind == InputEvent::kPointerMove) {
+        input.waiting.pop_back();
+    }
+    input.waiting.push_back({++input.lastSerial, ClockMs(), event, character});
+}
+
+// --- Events that are no messages themselves ---
+
+void AskToClose() {
+    WindowId window = GetMainWindow();
+    // Behind a modal dialog the main window cannot answer; the close box is then the dialog's.
+    if (!IsWindowEnabled(window)) window = GetLastActivePopup(window);
+    PostMessage(window, kWmSysCommand, kScClose, 0);
+}
+
+void EndSession() {
+    bool agreed = true;
+    for (WindowId window : NumbersOf(Windows().onScreen)) {
+        if (IsWindow(window) && SendMessage(window, kWmQueryEndSession, 0, 0) == 0) agreed = false;
+    }
+    for (WindowId window : NumbersOf(Windows().onScreen)) SendMessage(window, kWmEndSession, agreed, 0);
+}
+
+void Perform(const InputEvent& event) {
+    switch (event.kind) {
+        case InputEvent::kCloseBox: AskToClose(); break;
+        case InputEvent::kEndSession: EndSession(); break;
+        case InputEvent::kActivate: SetProgramActive(true); break;
+        case InputEvent::kDeactivate: SetProgramActive(false); break;
+        default: break;
+    }
+}
+
+// --- Pointer messages ---
+
+struct Hit {
+    WindowId window = kNoWindow;
+    int code = kHtTransparent;
+};
+
+// The window at a point, topmost and innermost first; transparent ones let the next below have it.
+Hit FindHit(const std::vector<WindowId>& windows, Point point) {
+    for (WindowId id : windows) {
+        const Window* window = FindWindowNumber(id);
+        if (window == nullptr || !window->IsShown() || !window->frame.Contains(point)) continue;
+        if ((window->style & kWsDisabled) != 0) {
+            if (window->parent != nullptr) continue;
+            return {id, kHtError};
+        }
+        if (!window->IsMinimized() && window->client.Contains(point)) {
+            Hit inside = FindHit(NumbersOf(window->children), point);
+            if (inside.code != kHtTransparent) return inside;
+        }
+        int code = static_cast<int>(SendMessage(id, kWmNcHitTest, 0, MakeLParam(point.x, point.y)));
+        if (code != kHtTransparent && IsWindow(id)) return {id, code};
+    }
+    return {};
+}
+
+WParam HeldButtons(const InputEvent& event) {
+    Keys keys = input.taken;
+    ApplyTo(keys, event);
+    constexpr struct {
+        int key;
+        unsigned bit;
+    } kBits[] = {{kVkLButton, kMkLButton},
+                 {kVkRButton, kMkRButton},
+                 {kVkMButton, kMkMButton},
+                 {kVkShift, kMkShift},
+                 {kVkControl, kMkControl}};
+    WParam bits = 0;
+    for (auto [key, bit] : kBits) {
+        if (keys.IsDown(key)) bits |= bit;
+    }
+    return bits;
+}
+
+bool IsSecondClick(const Waiting& waiting, WindowId window) {
+    const Click& last = input.lastClick;
+    const InputEvent& event = waiting.event;
+    return last.window == window && last.button == event.button &&
+           waiting.time - last.time <= kDoubleClickTime &&
+           std::abs(event.point.x - last.point.x) <= GetSystemMetrics(Metric::kDoubleClickWidth) / 2 &&
+           std::abs(event.point.y - last.point.y) <= GetSystemMetrics(Metric::kDoubleClickHeight) / 2;
+}
+
+MessageNumber PointerMessageNumber(const Waiting& waiting, const Hit& hit) {
+    const InputEvent& event = waiting.event;
+    MessageNumber number = kWmMouseMove;
+    if (event.kind != InputEvent::kPointerMove) {
+        number = kWmLButtonDown + 3 * static_cast<MessageNumber>(event.button);
+        if (event.kind == InputEvent::kButtonUp) {
+            number += 1;
+        } else if (IsSecondClick(waiting, hit.window)) {
+            const Window* window = FindWindowNumber(hit.window);
+            bool wanted = hit.code != kHtClient ||
+                          (window != nullptr && (window->windowClass->style & kCsDblClks) != 0);
+            if (wanted) number += 2;
+        }
+    }
+    return hit.code == kHtClient ? number : number - kWmMouseMove + kWmNcMouseMove;
+}
+
+// A press activates the window under it, if that agrees; false when the press ends there.
+bool ActivateByPress(const Hit& hit, MessageNumber number) {
+    WindowId top = TopLevelOf(FindWindowNumber(hit.window))->id;
+    LResult answer =
+        SendMessage(hit.window, kWmMouseActivate, top, MakeLParam(hit.code, static_cast<int>(number)));
+    bool activate = answer == kMouseActivate || answer == kMouseActivateAndEat;
+    if (activate && top != GetActiveWindow()) SetActiveWindow(top);
+    return answer != kMouseActivateAndEat && answer != kMouseNoActivateAndEat;
+}
+
+void TakeAway(uint64_t serial) {
+    std::erase_if(input.waiting, [&](const Waiting& waiting) { return waiting.serial == serial; });
+}
+
+bool MakePointerMessage(Message& message, const Waiting& waiting, WindowId window, MessageNumber first,
+                        MessageNumber last, Peek peek) {
+    const InputEvent& event = waiting.event;
+    WindowId capture = GetCapture();
+    Hit hit{capture, kHtClient};
+    if (capture == kNoWindow) hit = FindHit(NumbersOf(Windows().onScreen), event.point);
+    if (hit.window == kNoWindow) {
+        // Nobody is there: the event is over, but keys and buttons have moved all the same.
+        Take(event);
+        TakeAway(waiting.serial);
+        return false;
+    }
+    MessageNumber number = PointerMessageNumber(waiting, hit);
+    if (!PassesFilter(hit.window, number, window, first, last)) return false;
+
+    bool isClient = hit.code == kHtClient;
+    Point point = isClient ? ScreenToClient(hit.window, event.point) : event.point;
+    message = {hit.window,
+               number,
+               isClient ? HeldButtons(event) : static_cast<WParam>(hit.code),
+               MakeLParam(point.x, point.y),
+               waiting.time,
+               event.point};
+    // What a disabled window gets is no message for anybody, so it is over at the first look.
+    if (peek == Peek::kKeep && hit.code != kHtError) return true;
+
+    TakeAway(waiting.serial);
+    Take(event);
+    if (event.kind == InputEvent::kButtonDown) {
+        bool isSecond = IsSecondClick(waiting, hit.window);
+        input.lastClick = {isSecond ? kNoWindow : hit.window, event.button, waiting.time, event.point};
+    }
+    if (capture != kNoWindow) return true;
+    if (event.kind == InputEvent::kButtonDown && hit.code != kHtError && !ActivateByPress(hit, number))
+        return false;
+    // The frame's messages are told to the pointer's choice by their client names.
+    MessageNumber plain = isClient ? number : number - kWmNcMouseMove + kWmMouseMove;
+    SendMessage(hit.window, kWmSetCursor, hit.window, MakeLParam(hit.code, static_cast<int>(plain)));
+    return hit.code != kHtError && IsWindow(hit.window);
+}
+
+// --- Key messages ---
+
+bool MakeKeyMessage(Message& message, const Waiting& waiting, WindowId window, MessageNumber first,
+                    MessageNumber last, Peek peek) {
+    const InputEvent& event = waiting.event;
+    bool isDown = event.kind == InputEvent::kKeyDown;
+    Keys keys = input.taken;
+    ApplyTo(keys, event);
+    bool altHeld = (keys.IsDown(kVkMenu) || event.virtualKey == kVkMenu) && !keys.IsDown(kVkControl) &&
+                   !event.thirdCharacter;
+
+    WindowId target = GetFocus();
+    bool isSystem = altHeld || event.virtualKey == kVkF10;
+    if (target == kNoWindow) {
+        target = GetActiveWindow();
+        isSystem = true;
+    }
+    MessageNumber number = isDown ? kWmKeyDown : kWmKeyUp;
+    if (event.virtualKey == 0) {
+        number = kWmChar;  // text that no key typed
+    } else if (isSystem) {
+        number = isDown ? kWmSysKeyDown : kWmSysKeyUp;
+    }
+    if (target == kNoWindow) {
+        Take(event);
+        TakeAway(waiting.serial);
+        return false;
+    }
+    if (!PassesFilter(target, number, window, first, last)) return false;
+
+    bool wasDown = isDown ? event.repeat : true;
+    LParam details =
+        1 | (altHeld ? kBitAltHeld : 0) | (wasDown ? kBitWasDown : 0) | (isDown ? 0 : kBitGoesUp);
+    WParam key = event.virtualKey != 0 ? static_cast<WParam>(event.virtualKey) : waiting.character;
+    message = {target, number, key, details, waiting.time, input.pointer, waiting.character, event.deadKey};
+    if (peek == Peek::kRemove) {
+        TakeAway(waiting.serial);
+        Take(event);
+    }
+    return true;
+}
+
+bool Overlap(MessageNumber first, MessageNumber last, MessageNumber from, MessageNumber to) {
+    return (first == 0 && last == 0) || (first <= to && last >= from);
+}
+
+// A copy, since whoever handles it may change the list.
+std::optional<Waiting> NextAfter(uint64_t serial) {
+    auto next = std::find_if(input.waiting.begin(), input.waiting.end(),
+                             [&](const Waiting& waiting) { return waiting.serial > serial; });
+    if (next == input.waiting.end()) return {};
+    return *next;
+}
+
+// The desktop's own state: another program may have had the keys since we last heard of them.
+void ReadLocks() {
+    for (int key : {kVkCapital, kVkNumLock}) {
+        bool locked = TheDesktop().IsKeyLocked(key);
+        input.now.SetToggled(key, locked);
+        input.taken.SetToggled(key, locked);
+    }
+}
+
+uint8_t ControlCharacter(int virtualKey) {
+    if (virtualKey >= 'A' && virtualKey <= 'Z') return static_cast<uint8_t>(virtualKey - 'A' + 1);
+    if (virtualKey == kVkReturn) return '\n';
+    if (virtualKey == kVkBack) return 127;
+    if (virtualKey == kVkSpace) return ' ';
+    return 0;
+}
+
+}  // namespace
+
+void StartInput() {
+    input = {};
+    StartKeyboardLayout();
+    ReadLocks();
+}
+
+void PutInput(const InputEvent& event) {
+    if (event.kind == InputEvent::kPointerLeft) {
+        ShowPointer(false);
+        return;
+    }
+    if (IsPointerEvent(event)) {
+        ShowPointer(true);
+        Rect screen = ScreenSurface().bounds();
+        InputEvent inside = event;
+        inside.point = Point(std::clamp<int>(event.point.x, 0, screen.right - 1),
+                             std::clamp<int>(event.point.y, 0, screen.bottom - 1));
+        input.pointer = inside.point;
+        ApplyTo(input.now, inside);
+        Append(inside, 0);
+        return;
+    }
+    if (event.kind == InputEvent::kActivate) ReadLocks();
+    if (event.kind == InputEvent::kDeactivate) {
+        // Whatever is held goes up somewhere else, where we don't hear it.
+        for (int button = 0; button < 3; ++button) {
+            if (!input.now.IsDown(KeyOfButton(button))) continue;
+            InputEvent up;
+            up.kind = InputEvent::kButtonUp;
+            up.button = button;
+            up.point = input.pointer;
+            PutInput(up);
+        }
+    }
+    ApplyTo(input.now, event);
+    std::string typed = AnsiFromUtf8(event.text);
+    Append(event, typed.empty() ? uint8_t{0} : static_cast<uint8_t>(typed[0]));
+    if (typed.size() == 1 && !event.deadKey && !event.thirdCharacter && !input.now.IsDown(kVkControl) &&
+        !input.now.IsDown(kVkMenu) && (input.now.Value(kVkCapital) & 1) == 0) {
+        LearnKey(event.virtualKey, input.now.IsDown(kVkShift), static_cast<uint8_t>(typed[0]));
+    }
+    for (size_t i = 1; i < typed.size(); ++i) {
+        InputEvent more;
+        more.kind = InputEvent::kKeyDown;
+        Append(more, static_cast<uint8_t>(typed[i]));
+    }
+}
+
+void TakeInput(bool now) {
+    uint32_t time = ClockMs();
+    if (!now && time == input.lastTaken) return;
+    input.lastTaken = time;
+    while (std::optional<InputEvent> event = TheDesktop().NextEvent()) PutInput(*event);
+    ShowScreenWhenLate();
+}
+
+void DropInput() {
+    std::erase_if(input.waiting, [](const Waiting& waiting) {
+        return IsPointerEvent(waiting.event) || IsKeyEvent(waiting.event);
+    });
+    input.taken = input.now;
+}
+
+bool PerformNextEvent() {
+    if (input.waiting.empty()) return false;
+    const Waiting next = input.waiting.front();
+    if (IsPointerEvent(next.event) || IsKeyEvent(next.event)) return false;
+    input.waiting.pop_front();
+    Perform(next.event);
+    return true;
+}
+
+bool FindInputMessage(Message& message, WindowId window, MessageNumber first, MessageNumber last, Peek peek) {
+    uint64_t serial = 0;
+    while (std::optional<Waiting> waiting = NextAfter(serial)) {
+        serial = waiting->serial;
+        if (IsPointerEvent(waiting->event)) {
+            if ((Overlap(first, last, kWmMouseMove, kWmMButtonDblClk) ||
+                 Overlap(first, last, kWmNcMouseMove, kWmNcMButtonDblClk)) &&
+                MakePointerMessage(message, *waiting, window, first, last, peek)) {
+                return true;
+            }
+        } else if (IsKeyEvent(waiting->event)) {
+            if (Overlap(first, last, kWmKeyDown, kWmKeyLast) &&
+                MakeKeyMessage(message, *waiting, window, first, last, peek)) {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
+bool TranslateMessage(const Message& message) {
+    bool isSystem = message.message == kWmSysKeyDown;
+    if (message.message != kWmKeyDown && !isSystem) return false;
+    int key = static_cast<int>(message.wParam);
+    bool control = input.taken.IsDown(kVkControl);
+    bool shift = input.taken.IsDown(kVkShift);
+    uint8_t character = message.character;
+    if (character == 0 && control && !isSystem) character = ControlCharacter(key);
+    // Only these type without the desktop calling it text; letters with Alt do so as well.
+    bool isPlainControl = key == kVkReturn || key == kVkTab || key == kVkBack || key == kVkEscape;
+    if (character == 0 && !control && (isPlainControl || isSystem)) character = CharacterOfKey(key, shift);
+    if (character == 0) return false;
+    MessageNumber number = message.deadKey ? kWmDeadChar : kWmChar;
+    if (isSystem) number += kWmSysKeyDown - kWmKeyDown;
+    return PostMessage(message.window, number, character, message.lParam);
+}
+
+int LastPressTaken() { return input.lastPress; }
+
+int16_t GetKeyState(int virtualKey) { return input.taken.Value(virtualKey); }
+
+int16_t GetAsyncKeyState(int virtualKey) {
+    TakeInput(false);
+    return input.now.Value(virtualKey);
+}
+
+Point PointerPosition() { return input.pointer; }
+
+Point GetCursorPos() {
+    TakeInput(false);
+    return input.pointer;
+}
+
+void SetCursorPos(Point point) {
+    InputEvent move;
+    move.kind = InputEvent::kPointerMove;
+    move.point = point;
+    PutInput(move);
+    TheDesktop().MovePointer(input.pointer);
+}
+
+}  // namespace platform

@@ -1,0 +1,147 @@
+#include "player/engine/showing/erasing.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "player/engine/state/branch_data.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/state/sequences.h"
+#include "player/engine/walk/stage.h"
+
+namespace player {
+
+namespace {
+
+constexpr int kEntryList = 3;
+
+// One entry of a container's list.
+constexpr uint16_t Entry(int level, unsigned number) {
+    return static_cast<uint16_t>(level | int(number) << 2);
+}
+constexpr int LevelOf(uint16_t entry) { return entry & 3; }
+constexpr unsigned NumberIn(uint16_t entry) { return entry >> 2; }
+
+constexpr uint8_t BitOf(int level) { return static_cast<uint8_t>(1 << level); }
+
+void EraseRange(unsigned first, unsigned last) {
+    stage.eraseSequences(first, last);
+    FreeSequenceRange(first, last);
+}
+
+bool PlaysInside(NodeId media, NodeId container, int level) {
+    return media != 0 && media != container && NodeIsAncestor(media, container) &&
+           EraseLevel(ChildOnPath(container, media)) <= level;
+}
+
+// Everything that was displayed inside goes at once: it has the numbers behind the container's own.
+bool EraseAllInside(NodeId container, int level) {
+    const BranchData& data = BranchDataOf(container);
+    unsigned number = GetIconSequence(container);
+    if (data.eraseMask >> (level + 1) != 0 || data.childIsCalled || number == 0) return false;
+    stage.clearTransition();
+    EraseRange(number + 1, CurrentSequenceNumber());
+    ChangeBranchData(container).eraseMask = 0;
+    return true;
+}
+
+// Each display has the numbers from its own up to the next one that stays.
+void EraseSingly(NodeId container, int level) {
+    std::vector<uint16_t> erase, keep;
+    auto sort = [&](uint16_t entry) { (LevelOf(entry) > level ? keep : erase).push_back(entry); };
+    NodeForEachChild(container, NodeWalk::kChildren, [&](NodeId child) {
+        if (unsigned number = GetIconSequence(child); number != 0) sort(Entry(EraseLevel(child), number));
+        return true;
+    });
+    BranchData& data = ChangeBranchData(container);
+    for (uint16_t entry : data.eraseList.values()) {
+        if (!SequenceIsFree(NumberIn(entry))) sort(entry);
+    }
+
+    constexpr uint16_t kTransitionName = 63;
+    int transition = NodeGetType(container) == kFrameworkIcon ? NodeGetProperty(container, 0x404, 1) : 0;
+    for (uint16_t entry : erase) {
+        unsigned first = NumberIn(entry);
+        if (SequenceIsFree(first)) continue;
+        unsigned end = CurrentSequenceNumber() + 1;
+        for (uint16_t kept : keep) {
+            if (NumberIn(kept) >= first) end = std::min(end, NumberIn(kept));
+        }
+        stage.setTransition(transition, container, kTransitionName);
+        EraseRange(first, end - 1);
+    }
+    for (uint16_t entry : erase) data.eraseList.Remove(entry);
+    data.eraseMask &= static_cast<uint8_t>(~(BitOf(level + 1) - 1));
+}
+
+}  // namespace
+
+int EraseLevel(NodeId icon) {
+    constexpr uint16_t kEraseSetting = 7;
+    if (NodeIsInBranch(icon)) return kLevelJump;
+    if (NodeGetType(NodeGetParent(icon)) == kFrameworkIcon) return kLevelLeave;
+    return NodeGetProperty(icon, 0, kEraseSetting) & 3;
+}
+
+NodeId ChildOnPath(NodeId container, NodeId icon) {
+    if (NodeGetParent(icon) == container) return icon;
+    return NodeForEachChild(icon, NodeWalk::kAncestors,
+                            [container](NodeId each) { return NodeGetParent(each) != container; });
+}
+
+NodeId CurrentContainer() {
+    const std::vector<CallListEntry>& calls = KernelCallList();
+    size_t call = calls.size();
+    uint64_t left = uint64_t{WorldNodeCount(kPieceSlot)} * (calls.size() + 1);
+    for (NodeId icon = KernelCurrentIcon(); icon != 0 && left > 0; --left) {
+        if (NodeIsContainerType(NodeGetType(icon))) return icon;
+        icon = call > 0 && calls[call - 1].called == icon ? calls[--call].caller.icon : NodeGetParent(icon);
+    }
+    return 0;
+}
+
+void MarkContainerErase(NodeId container, NodeId icon) {
+    unsigned number = IconRunStateGet(icon, IconField::kSequence);
+    if (number >= CurrentSequenceNumber() || SequenceIsFree(number)) {
+        IconRunStateSet(icon, IconField::kSequence, 0);
+    } else {
+        ChangeBranchData(container).eraseMask |= BitOf(EraseLevel(icon));
+    }
+}
+
+void RecordDisplayInContainer(NodeId container, NodeId icon) {
+    unsigned number = GetIconSequence(icon);
+    if (number == 0) return;
+    int level = EraseLevel(icon);
+    if (NodeId child = ChildOnPath(container, icon); child != 0) level = std::min(level, EraseLevel(child));
+    AddContainerEraseEntry(container, number, level);
+}
+
+void AddContainerEraseEntry(NodeId container, unsigned sequence, int level) {
+    BranchData& data = ChangeBranchData(container);
+    data.eraseList.Add(Entry(level, sequence));
+    data.eraseMask |= BitOf(level);
+}
+
+void MarkEntryPaneErase(NodeId framework) {
+    unsigned number = GetIconSequence(NodeListHead(framework, kEntryList));
+    if (number != 0 && number < CurrentSequenceNumber())
+        AddContainerEraseEntry(framework, number, kLevelLeave);
+}
+
+void EraseContainerLevel(NodeId container, int level) {
+    if (PlaysInside(stage.playingSound(), container, level)) stage.stopSound();
+    if (PlaysInside(stage.openVideo(), container, level)) stage.closeVideo();
+    bool displayed = (BranchDataOf(container).eraseMask & (BitOf(level + 1) - 1)) != 0;
+    if (displayed && !EraseAllInside(container, level)) EraseSingly(container, level);
+    if (level == kLevelLeave) ClearContainerErase(container);
+}
+
+void ClearContainerErase(NodeId container) {
+    const BranchData& data = BranchDataOf(container);
+    if (data.eraseMask == 0 && data.eraseList.Count() == 0) return;
+    BranchData& change = ChangeBranchData(container);
+    change.eraseMask = 0;
+    change.eraseList.Clear();
+}
+
+}  // namespace player

@@ -1,0 +1,65 @@
+// What a run keeps for single icons: a few flags for each icon of the piece, and a record for each icon that others
+// hang on, made when something is first written to it.
+//
+//     if (BranchDataOf(decision).goesOn) ...            // reading makes nothing
+//     ChangeBranchData(decision).value = path;
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "player/core/id_set.h"
+#include "player/core/timers.h"
+#include "player/store/records/record_id.h"
+
+namespace player {
+
+enum class IconField : uint8_t {
+    kSequence = 0,  // number of its display, 0 to 511 (sequences.h)
+    kLeft = 1,      // has been left at least once
+    kOption2 = 2,
+    kOption3 = 3,
+    kAvailable = 4,   // a decision's path that can be taken
+    kBranchKind = 5,  // of a response, 0 to 3; a jump to one of kind 3 returns
+    kReserved = 6,
+    kTimesTaken = 7,  // since its container started; 0 to 255, then from 0 again
+    kWatched = 8,     // a trigger listens for its being current
+    kSyncArmed = 9,
+    kChecked = 10,
+    kOption11 = 11,
+    kSyncJumped = 12,
+    kSyncSuspended = 13,
+};
+constexpr unsigned kBranchReturns = 3;
+
+// An icon of another file, or beyond the piece's icons, reads 0 and keeps nothing.
+unsigned IconRunStateGet(NodeId icon, IconField field);
+void IconRunStateSet(NodeId icon, IconField field, unsigned value);
+unsigned IconRunStateAdd(NodeId icon, IconField field, int by);  // within the field's width; the new value
+
+struct BranchData {
+    NodeId icon = 0;
+    NodeId value = 0;       // the path, response or page selected last
+    uint32_t count = 0;     // paths taken, tries; saved in 16 bits
+    uint16_t children = 0;  // when the record was made
+    bool childIsCalled = false;
+    bool forceCaps = false;
+    bool goesOn = true;  // into another branch
+    bool timeExpired = false;
+    uint8_t status = 0;     // of the response, 0 to 3
+    uint8_t eraseMask = 0;  // see erasing.h
+    TimerRecord timerA;     // since the icon was entered; marked while a time limit runs (clocks.h)
+    TimerRecord timerB;
+    uint32_t takenTime = 0;  // timer B when it was last taken
+    IdSet eraseList;
+    NodeId matchedObject = 0;
+};
+
+// A record stays where it is until the run ends.
+const BranchData& BranchDataOf(NodeId icon);  // an empty one that goes on when the icon has none
+BranchData& ChangeBranchData(NodeId icon);
+std::vector<NodeId> IconsWithBranchData();
+
+void StartIconRunState();  // start-up: hands in both parts of the run state
+
+}  // namespace player

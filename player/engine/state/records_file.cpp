@@ -1,0 +1,124 @@
+#include "player/engine/state/records_file.h"
+
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "player/core/resources.h"
+#include "player/core/settings.h"
+#include "player/core/str.h"
+#include "player/script/functions/functions.h"
+#include "player/store/files/file_layer.h"
+#include "player/store/pieces/piece_file.h"
+#include "player/store/records/record_file.h"
+#include "player/store/records/record_store.h"
+
+namespace player {
+
+namespace {
+
+constexpr int16_t kPlainRecord = 2;
+
+FileSpec recordsFile;
+std::optional<FileSpec> saveTarget;
+
+ErrorCode CheckRoom(const FileSpec& records) {
+    constexpr int32_t kLeastFree = 10240;
+    if (FileInUseByOtherInstance(records, true) != ErrorCode::kOk) return ErrorCode::kPermissionDenied;
+    if (GetFreeDiskSpace(records) >= kLeastFree) return ErrorCode::kOk;
+    return DriveIsReady(records) ? ErrorCode::kDiskFull : ErrorCode::kDiskNotReady;
+}
+
+// The folder for the records of one piece, under its name or the short form that old settings know it by.
+std::string FolderSetting(const std::string& piece) {
+    constexpr int kKey = 9952;
+    constexpr size_t kShortName = 13;
+    std::string key = LoadResString(kKey);
+    std::string folder = ReadSetting(piece, key);
+    if (folder.empty() && piece.size() > kShortName) folder = ReadSetting(piece.substr(0, kShortName), key);
+    if (folder.empty()) folder = ReadSetting("Directory", key);
+    return folder.empty() ? platform::WindowsFolder() + "\\Q6W_DATA" : folder;
+}
+
+// Older records of that name give way only to a whole new file.
+ErrorCode SaveCopyAs(const FileSpec& file) {
+    if (ErrorCode error = FileInUseByOtherInstance(file, true); error != ErrorCode::kOk) return error;
+    if (ErrorCode error = MakeFolderPath(file); error != ErrorCode::kOk) return error;
+    platform::Result<FileSpec, ErrorCode> copy = MakeTemporary();
+    if (!copy) return copy.error();
+    ErrorCode error = SaveRecordStoreAs(kLearnerSlot, *copy, false);
+    if (error != ErrorCode::kOk) return error;
+    auto bytes = platform::ReadWholeFile(copy->Path());
+    error = CodeOf(bytes ? platform::ReplaceFile(GetFileSpecFullPath(file), *bytes) : bytes.error());
+    static_cast<void>(DeleteFileSpec(*copy));
+    return error;
+}
+
+}  // namespace
+
+ErrorCode OpenRecordFile(const FileSpec* records) {
+    RecordStoreOpenParams params;
+    params.slot = kLearnerSlot;
+    params.type = kLearnerFile;
+    params.writable = params.allowNew = true;
+    if (records != nullptr) {
+        if (ErrorCode error = CheckRoom(*records); error != ErrorCode::kOk) return error;
+        params.file = *records;
+    }
+    return OpenRecordStore(std::move(params));
+}
+
+void CloseRecordsFile() { CloseRecordStore(kLearnerSlot); }
+
+ErrorCode FlushRecordsFile() {
+    if (!saveTarget || !RecordsFileHasNoHandle()) return FlushRecordStore(kLearnerSlot);
+    FileSpec file = recordsFile;
+    if (file.GetFolder().empty()) file.SetFolder(saveTarget->GetFolder());
+    return SaveCopyAs(file);
+}
+
+void SetRecordsSaveTarget(const FileSpec* target) {
+    saveTarget = target == nullptr ? std::nullopt : std::optional(*target);
+}
+
+bool RecordsFileHasNoHandle() {
+    const RecordFile* records = GetRecordFile(kLearnerSlot);
+    return records != nullptr && records->file() == nullptr;
+}
+
+uint16_t NewRecord() { return NumberOf(NewRecord(kLearnerSlot, kPlainRecord)); }
+
+std::optional<Bytes> LoadRecordsRecord(uint16_t number) {
+    if (number == 0) return std::nullopt;
+    return LoadRecordCopy(MakeId(kLearnerSlot, number));
+}
+
+ErrorCode WriteRecord(uint16_t number, Bytes bytes) {
+    if (number == 0) return ErrorCode::kTooManyRecords;
+    return StoreRecord(MakeId(kLearnerSlot, number), kAnyRecordType, std::move(bytes));
+}
+
+void DropRecord(uint16_t number) {
+    // Where the deletion fails the record stays, unused.
+    if (number != 0) static_cast<void>(DeleteRecord(MakeId(kLearnerSlot, number)));
+}
+
+FileSpec LocateRecordsFile(const FileSpec& piece) {
+    FileSpec records = FileSpec::OfFolder(FolderSetting(piece.GetBaseName()));
+    if (records.SetName(piece.GetName()) != ErrorCode::kOk) return {};
+    SetRecordsFileExtension(records);
+    return records;
+}
+
+void SetRecordsFileExtension(FileSpec& file) {
+    constexpr int kExtension = 1474;
+    // A name that has no room for it stays as it is.
+    static_cast<void>(file.SetExtension(LoadResString(kExtension)));
+}
+
+void SetRecordsFile(const FileSpec& records) {
+    recordsFile = records;
+    SetRecordsFolder(records.GetFolder());
+}
+
+const FileSpec& GetRecordsFile() { return recordsFile; }
+
+}  // namespace player

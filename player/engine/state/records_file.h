@@ -1,0 +1,39 @@
+// The learner's records file: slot 23, whose record 1 holds the state of the run (run_state.h). Modules keep longer
+// things in records of their own, whose numbers stand in their blocks.
+//
+// Whatever is written here reaches the disk with the next flush, all of it or nothing. A run whose records nobody
+// keeps has the same records in memory only.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "player/core/bytes.h"
+#include "player/core/error_code.h"
+#include "player/store/files/file_spec.h"
+
+namespace player {
+
+ErrorCode OpenRecordFile(const FileSpec* records);  // null: in memory
+void CloseRecordsFile();
+ErrorCode FlushRecordsFile();
+
+uint16_t NewRecord();  // an empty one; 0 when there is none
+std::optional<Bytes> LoadRecordsRecord(uint16_t number);
+ErrorCode WriteRecord(uint16_t number, Bytes bytes);
+void DropRecord(uint16_t number);  // its number is free again
+
+// --- Which file ---
+// In the folder that the settings name for the piece, or for all pieces, or in the player's own.
+FileSpec LocateRecordsFile(const FileSpec& piece);
+void SetRecordsFileExtension(FileSpec& file);
+// Of the running piece, also when its session keeps nothing.
+void SetRecordsFile(const FileSpec& records);
+const FileSpec& GetRecordsFile();
+
+// While there is a target, records that live in memory are saved as well: into the file that they would have, or
+// beside the target when that has no folder. A piece that is left for a while goes on from there.
+void SetRecordsSaveTarget(const FileSpec* target);
+bool RecordsFileHasNoHandle();
+
+}  // namespace player

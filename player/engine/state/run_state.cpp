@@ -1,0 +1,305 @@
+// Sessions and what is saved of them. Record 1 of the records file is a list of items:
+//
+//         1 to 23  the modules' blocks, of the sizes below; one byte where a module has none
+//           10000  the stamp: u32 used length of the piece's file, u32 sum of item 1, u32 0, u16 671
+#include "player/engine/state/run_state.h"
+
+#include <array>
+#include <utility>
+
+#include "platform/system/clock.h"
+#include "player/core/checksum.h"
+#include "player/core/item_list.h"
+#include "player/core/player_state.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/walk/piece_jumps.h"
+#include "player/engine/state/records_file.h"
+#include "player/engine/walk/stage.h"
+#include "player/script/values/random.h"
+#include "player/store/files/file_layer.h"
+#include "player/store/icons/node_record.h"
+#include "player/store/pieces/piece_file.h"
+#include "player/store/records/record_store.h"
+#include "player/ui/show_message.h"
+
+namespace player {
+
+namespace {
+
+constexpr RecordId kStateRecord = MakeId(kLearnerSlot, 1);
+constexpr int16_t kStateRecordType = 2;
+constexpr uint16_t kStampItem = 10000;
+constexpr uint16_t kFormat = 671;
+
+constexpr size_t kBlockSizes[kRunStateModules + 1] = {0, 74, 36, 2, 14, 6,  6,  10, 52, 32, 12, 12,
+                                                      4, 20, 6,  0, 0,  20, 20, 16, 18, 16, 42, 50};
+
+std::array<RunStateHandler, kRunStateModules + 1> handlers;
+
+struct Session {
+    bool active = false;
+    bool saving = false;  // alerts wait
+    bool iconAlertShown = false;
+    bool runtimeAlertShown = false;  // nothing is saved any more
+    bool failureShown = false;       // a save failed, and the learner knows
+} session;
+
+constexpr size_t StoredSize(size_t module) { return std::max<size_t>(kBlockSizes[module], 1); }
+
+// --- Blocks ---
+
+Bytes MakeStamp(const TaggedItemList& state) {
+    ByteWriter writer;
+    writer.U32(GetRecordStoreEnd(kPieceSlot));
+    writer.U32(SumLongs(state.Find(static_cast<uint16_t>(RunStateModule::kKernel))));
+    writer.U32(0);
+    writer.U16(kFormat);
+    return writer.Take();
+}
+
+ErrorCode CheckStamp(const TaggedItemList& state) {
+    std::span<const uint8_t> stored = state.Find(kStampItem);
+    Bytes stamp = MakeStamp(state);
+    if (stored.empty()) return ErrorCode::kFileTooOld;
+    if (stored.size() != stamp.size()) return ErrorCode::kRecordDamaged;
+    return std::ranges::equal(stored, stamp) ? ErrorCode::kOk : ErrorCode::kFileTooOld;
+}
+
+ErrorCode SaveModules() {
+    TaggedItemList state;
+    for (size_t module = 1; module <= kRunStateModules; ++module) {
+        Bytes block(StoredSize(module));
+        if (handlers[module].save != nullptr) {
+            ErrorCode error = handlers[module].save(std::span(block).first(kBlockSizes[module]));
+            if (error != ErrorCode::kOk) return error;
+        }
+        ItemSet(state, static_cast<uint16_t>(module), block);
+    }
+    ItemSet(state, kStampItem, MakeStamp(state));
+    return StoreRecord(kStateRecord, kStateRecordType, state.bytes());
+}
+
+void ReleaseModules(size_t last) {
+    for (size_t module = last; module > 0; --module) {
+        if (handlers[module].release != nullptr) handlers[module].release();
+    }
+}
+
+ErrorCode RestoreModules(const TaggedItemList& state) {
+    for (size_t module = 1; module <= kRunStateModules; ++module) {
+        std::span<const uint8_t> block = state.Find(static_cast<uint16_t>(module));
+        ErrorCode error = block.size() == StoredSize(module) ? ErrorCode::kOk : ErrorCode::kWrongSize;
+        if (error == ErrorCode::kOk && handlers[module].restore != nullptr)
+            error = handlers[module].restore(block.first(kBlockSizes[module]));
+        if (error == ErrorCode::kOk) continue;
+        ReleaseModules(module);
+        // A record that isn't there, though a block names it: the file can't be resumed from.
+        return error == ErrorCode::kMemoryFull ? ErrorCode::kWrongSize : error;
+    }
+    return ErrorCode::kOk;
+}
+
+ErrorCode StartModules(bool fresh) {
+    for (size_t module = 1; module <= kRunStateModules; ++module) {
+        if (handlers[module].startNew == nullptr) continue;
+        ErrorCode error = handlers[module].startNew(fresh);
+        if (error == ErrorCode::kOk) continue;
+        ReleaseModules(module);
+        return error;
+    }
+    return ErrorCode::kOk;
+}
+
+// --- Sessions ---
+
+bool PieceResumes() { return NodeGetProperty(kRootIcon, 0x200, 0x308) != 0; }
+
+void EndSession() {
+    CloseRecordsFile();
+    session = {};
+}
+
+// A learner who begins again each time still has a count of sessions and a total time.
+ErrorCode RestartWithTiming(const FileSpec& records, const TaggedItemList& state) {
+    constexpr auto kTiming = RunStateModule::kTiming;
+    std::span<const uint8_t> timing = state.Find(static_cast<uint16_t>(kTiming));
+    CloseRecordsFile();
+    ErrorCode error = NewRecordSession(&records);
+    const RunStateHandler& handler = handlers[static_cast<size_t>(kTiming)];
+    bool fits = timing.size() == kBlockSizes[static_cast<size_t>(kTiming)];
+    if (error == ErrorCode::kOk && fits && handler.restore != nullptr) {
+        static_cast<void>(handler.restore(timing));  // a damaged one is as good as none
+    }
+    return error;
+}
+
+// An empty file is what a run leaves that ended before its first save.
+bool HasRecords(const FileSpec& records) {
+    auto size = GetFileSizeBySpec(records);
+    return size ? *size != 0
+                : size.error() != ErrorCode::kNoSuchFile && size.error() != ErrorCode::kNoSuchPath;
+}
+
+ErrorCode DeleteRecords(const FileSpec& records) {
+    if (FileInUseByOtherInstance(records, true) != ErrorCode::kOk) return ErrorCode::kPermissionDenied;
+    return DeleteFileSpec(records);
+}
+
+}  // namespace
+
+void SetRunStateHandler(RunStateModule module, const RunStateHandler& handler) {
+    handlers[static_cast<size_t>(module)] = handler;
+}
+
+void BroadcastRunState(RunStateEvent event) {
+    for (const RunStateHandler& each : handlers) {
+        if (each.event != nullptr) each.event(event);
+    }
+}
+
+void StartRunState() {
+    SeedRandom(static_cast<uint32_t>(platform::LocalWallClock()) + platform::ClockMs());
+    for (const RunStateHandler& each : handlers) {
+        if (each.start != nullptr) each.start();
+    }
+}
+
+ErrorCode NewRecordSession(const FileSpec* records) {
+    ErrorCode error = records == nullptr ? ErrorCode::kOk : DeleteRecords(*records);
+    if (error == ErrorCode::kOk) error = OpenRecordFile(records);
+    if (error != ErrorCode::kOk) return error;
+    error = StartModules(true);
+    if (error != ErrorCode::kOk) {
+        EndSession();
+        return error;
+    }
+    session.active = true;
+    return error;
+}
+
+ErrorCode OpenRecordSession(const FileSpec& records, bool resumeAnyway) {
+    SetRecordsFile(records);
+    if (!HasRecords(records)) {
+        ErrorCode deleted = DeleteRecords(records);
+        return deleted == ErrorCode::kOk ? ErrorCode::kRecordMissing : deleted;
+    }
+    ErrorCode error = OpenRecordFile(&records);
+    if (error != ErrorCode::kOk) return error;
+
+    std::optional<Bytes> stored = LoadRecordCopy(kStateRecord);
+    TaggedItemList state(stored ? std::move(*stored) : Bytes());
+    error = state.empty() ? ErrorCode::kRecordMissing : CheckStamp(state);
+    if (error == ErrorCode::kOk && !PieceResumes() && !resumeAnyway) return RestartWithTiming(records, state);
+    if (error == ErrorCode::kOk) error = RestoreModules(state);
+    if (error != ErrorCode::kOk) {
+        EndSession();
+        return error;
+    }
+    session.active = true;
+    PauseRunState(true);
+    return error;
+}
+
+ErrorCode SaveRecordSession(bool force) {
+    if (!session.active || session.saving || session.runtimeAlertShown) return ErrorCode::kOk;
+    if (!force && !GetAutoSave()) return ErrorCode::kOk;
+    bool wasPaused = KernelIsPaused();
+    PauseRunState(false);
+    session.saving = true;
+    ErrorCode error = SaveModules();
+    if (error == ErrorCode::kOk) error = FlushRecordsFile();
+    session.saving = false;
+    if (error != ErrorCode::kOk && !std::exchange(session.failureShown, true)) {
+        constexpr int kNotSaved = 57;
+        ShowMessage(kNotSaved, FileErrorText(error));
+    }
+    if (!wasPaused) PauseRunState(true);
+    return error;
+}
+
+void CloseRecordSession() {
+    if (!session.active) return;
+    ReleaseModules(kRunStateModules);
+    EndSession();
+}
+
+bool RecordSessionIsActive() { return session.active; }
+
+void RestartRunState() {
+    stage.flushDisplay();
+    session.iconAlertShown = session.runtimeAlertShown = false;
+    if (session.active) {
+        for (const RunStateHandler& each : handlers) {
+            if (each.reset != nullptr) each.reset();
+        }
+    }
+    if (ErrorCode error = StartModules(!session.active); error != ErrorCode::kOk) {
+        constexpr int kSystemProblem = 55;
+        ShowRuntimeAlert(kSystemProblem, FileErrorText(error));
+    }
+    stage.invalidateAll();
+}
+
+void PauseRunState(bool resume) {
+    if (!session.active || KernelIsPaused() != resume) return;
+    BroadcastRunState(resume ? RunStateEvent::kResume : RunStateEvent::kPause);
+}
+
+// --- The piece's end ---
+
+void RequestQuit(QuitMode mode, bool restart) {
+    PostExecRequest({ExecRequestKind::kCall, 0, [mode, restart] { EndPiece(mode, restart); }});
+}
+
+void EndPiece(QuitMode mode, bool restart) {
+    stage.flushDisplay();
+    if (mode == QuitMode::kReturn) {
+        if (ReturnFromJump(restart)) return;
+    } else {
+        SaveResumeState();
+    }
+    stage.finishTracking();
+    if (restart) RestartRunState();
+    KernelStopUntilClosed();
+    RequestPlayerClose();
+}
+
+// --- Alerts ---
+
+namespace {
+
+constexpr int kQuitButton = 1;
+
+int Answer(int button) {
+    if (button == kQuitButton) RequestQuit(QuitMode::kReturn, false);
+    return button - 1;
+}
+
+// Why an icon can't be shown, as sub-texts of its message.
+int ReasonOf(ErrorCode error) {
+    constexpr auto kNotRead = static_cast<ErrorCode>(15);
+    enum { kMemory = 1, kBadData = 2, kUnknown = 3 };
+    if (error == ErrorCode::kMemoryFull || error == ErrorCode::kTooManyFiles) return kMemory;
+    if (error != kNotRead) return kUnknown;
+    return RecordStoreLastError() == ErrorCode::kMemoryFull ? kMemory : kBadData;
+}
+
+}  // namespace
+
+int ShowRuntimeAlert(int message, const std::string& first, const std::string& second) {
+    if (session.saving || std::exchange(session.runtimeAlertShown, true)) return 0;
+    return Answer(ShowMessage(message, first, second));
+}
+
+void ShowIconAlert(NodeId icon, ErrorCode error) {
+    constexpr int kCannotDisplay = 56;
+    if (session.runtimeAlertShown || std::exchange(session.iconAlertShown, true)) return;
+    Answer(ShowMessage(kCannotDisplay, ReasonOf(error), GetIconTitle(icon)));
+}
+
+void ShowIconAlertByType(NodeId icon, ErrorCode error) {
+    constexpr int kCannotDisplay = 45;
+    ShowRuntimeAlert(kCannotDisplay, GetIconTitle(icon), FileErrorText(error));
+}
+
+}  // namespace player

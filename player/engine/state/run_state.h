@@ -1,0 +1,94 @@
+// The state of a run: where the learner is, what the variables hold, and all else that makes the next start go on
+// where this one stopped. Each module of the engine keeps its own part and hands in a row of functions for it; the
+// functions here go through the table for every event of a run.
+//
+// Saved, a module's part is one block of a fixed size in record 1 of the learner's records file, and whatever
+// records the block names. Module n is item n; item 10000 is a stamp by which a file of another piece, or a damaged
+// one, is known. In memory the parts are ordinary values: blocks exist only between `save` and `restore`.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+#include "player/core/error_code.h"
+#include "player/store/files/file_spec.h"
+#include "player/store/records/record_id.h"
+
+namespace player {
+
+enum class RunStateModule : uint16_t {
+    kKernel = 1,
+    kTiming,
+    kTasks,
+    kTriggers,
+    kResponses,
+    kJudging,
+    kIconFlags,
+    kBranchData,
+    kVariables,
+    kSequences,
+    kKeys,
+    kAssets,
+    kPresentation,
+    kMenus,
+    kVideo,
+    kSound,
+    kScore,
+    kCursor,
+    kClocks,
+    kStepPlan,
+    kPageHistory,
+    kPageSearch,
+    kMisc,
+};
+constexpr int kRunStateModules = 23;
+
+enum class RunStateEvent : uint16_t {
+    kPause = 6,  // time stands still
+    kResume = 7,
+    kActivate = 10,
+    kDeactivate = 11,
+    kShown = 13,  // the presentation window, with a piece to play
+    kWindowClosing = 14,
+    kWindowMoved = 15,
+};
+
+// What a module does with its part. A module leaves out what it has no use for.
+struct RunStateHandler {
+    void (*start)() = nullptr;                                       // once, when the player starts
+    ErrorCode (*startNew)(bool fresh) = nullptr;                     // fresh: no session went before
+    ErrorCode (*restore)(std::span<const uint8_t> block) = nullptr;  // of the module's size
+    ErrorCode (*save)(std::span<uint8_t> block) = nullptr;           // zeros of the module's size
+    void (*release)() = nullptr;                                     // the session ends; its records stay
+    void (*reset)() = nullptr;                                       // before a restart: the records, too
+    void (*event)(RunStateEvent event) = nullptr;
+};
+void SetRunStateHandler(RunStateModule module, const RunStateHandler& handler);
+void BroadcastRunState(RunStateEvent event);
+
+// --- The session: a run of one piece with the learner's records ---
+void StartRunState();                                 // start-up, after all modules have handed in their rows
+ErrorCode NewRecordSession(const FileSpec* records);  // null: in memory only
+ErrorCode OpenRecordSession(const FileSpec& records, bool resumeAnyway);
+ErrorCode SaveRecordSession(bool force);  // without force only what the piece wants saved
+void CloseRecordSession();
+bool RecordSessionIsActive();
+void RestartRunState();
+void PauseRunState(bool resume);
+
+// --- The piece's end ---
+enum class QuitMode : uint16_t {
+    kReturn = 0,  // to the piece that jumped here, if any
+    kQuit = 1,
+    kQuitAll = 2,  // and the machine, where there was one
+};
+void RequestQuit(QuitMode mode, bool restart);  // after the running step
+void EndPiece(QuitMode mode, bool restart);
+
+// --- Trouble, told to the learner once; button 1 of each ends the piece ---
+int ShowRuntimeAlert(int message, const std::string& first = {}, const std::string& second = {});
+void ShowIconAlert(NodeId icon, ErrorCode error);
+void ShowIconAlertByType(NodeId icon, ErrorCode error);
+
+}  // namespace player

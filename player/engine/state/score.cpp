@@ -1,0 +1,142 @@
+// The stored forms: six u16 counters and the total score as a real; and { u16 matched, 48 bytes drawing state }.
+#include "player/engine/state/score.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "player/core/bytes.h"
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/run_state.h"
+#include "player/script/language/property_value.h"
+#include "player/script/language/variable_table.h"
+#include "player/store/icons/node_record.h"
+
+namespace player {
+
+namespace {
+
+enum Counter {
+    kJudgedInteractions,
+    kJudgedResponses,
+    kTotalCorrect,
+    kTotalWrong,
+    kFirstTryCorrect,
+    kFirstTryWrong,
+    kCounters
+};
+std::array<uint16_t, kCounters> counters;
+double totalScore = 0;
+
+bool hasMatched = true;
+DrawingStateHooks drawing;
+
+// What the author made of a response.
+enum Judging { kNotJudged = 0, kCorrect = 1, kWrong = 2 };
+unsigned JudgingOf(NodeId response) { return NodeGetProperty(response, 0x100, 0x20C); }
+
+bool HasJudgedResponses(NodeId interaction) {
+    return NodeForEachChild(interaction, NodeWalk::kChildren,
+                            [](NodeId response) { return JudgingOf(response) == kNotJudged; }) != 0;
+}
+
+ErrorCode StartNewScore(bool) {
+    ResetScore();
+    totalScore = 0;
+    return ErrorCode::kOk;
+}
+
+ErrorCode RestoreScore(std::span<const uint8_t> block) {
+    ByteReader reader(block);
+    for (uint16_t& counter : counters) counter = reader.U16();
+    totalScore = reader.F64();
+    return ErrorCode::kOk;
+}
+
+ErrorCode SaveScore(std::span<uint8_t> block) {
+    ByteWriter writer;
+    for (uint16_t counter : counters) writer.U16(counter);
+    writer.F64(totalScore);
+    std::ranges::copy(writer.bytes(), block.begin());
+    return ErrorCode::kOk;
+}
+
+ErrorCode StartNewMisc(bool) {
+    hasMatched = true;
+    drawing.reset();
+    return ErrorCode::kOk;
+}
+
+ErrorCode RestoreMisc(std::span<const uint8_t> block) {
+    hasMatched = (block[0] & 1) != 0;
+    drawing.restore(block.subspan(2).first<kDrawingStateSize>());
+    return ErrorCode::kOk;
+}
+
+ErrorCode SaveMisc(std::span<uint8_t> block) {
+    block[0] = hasMatched;
+    drawing.save(block.subspan(2).first<kDrawingStateSize>());
+    return ErrorCode::kOk;
+}
+
+int32_t Percent(Counter counter) {
+    int32_t sum = counters[kTotalCorrect] + counters[kTotalWrong];
+    return sum == 0 ? 0 : counters[counter] * 100 / sum;
+}
+
+template <Counter counter>
+ScriptValue GetCounter(const VariableCall&) {
+    return int32_t{counters[counter]};
+}
+template <Counter counter>
+void SetCounter(const VariableCall&, const ScriptValue& value) {
+    counters[counter] = static_cast<uint16_t>(std::clamp(ValueToInteger(value), 0, int32_t{UINT16_MAX}));
+}
+
+constexpr VariableHandler kVariables[] = {
+    {VariableId("JudgedInteractions"), GetCounter<kJudgedInteractions>, SetCounter<kJudgedInteractions>},
+    {VariableId("JudgedResponses"), GetCounter<kJudgedResponses>, SetCounter<kJudgedResponses>},
+    {VariableId("TotalCorrect"), GetCounter<kTotalCorrect>, SetCounter<kTotalCorrect>},
+    {VariableId("TotalWrong"), GetCounter<kTotalWrong>, SetCounter<kTotalWrong>},
+    {VariableId("FirstTryCorrect"), GetCounter<kFirstTryCorrect>, SetCounter<kFirstTryCorrect>},
+    {VariableId("FirstTryWrong"), GetCounter<kFirstTryWrong>, SetCounter<kFirstTryWrong>},
+    {VariableId("PercentCorrect"), [](const VariableCall&) -> ScriptValue { return Percent(kTotalCorrect); }},
+    {VariableId("PercentWrong"), [](const VariableCall&) -> ScriptValue { return Percent(kTotalWrong); }},
+    {VariableId("TotalScore"), [](const VariableCall&) -> ScriptValue { return totalScore; }},
+};
+
+}  // namespace
+
+void CountJudgedInteraction(NodeId interaction) {
+    if (HasJudgedResponses(interaction)) ++counters[kJudgedInteractions];
+}
+
+void CountJudgedResponse(NodeId interaction, NodeId response) {
+    constexpr uint16_t kScore = 1056;
+    if (HasJudgedResponses(interaction)) {
+        bool isFirstTry = BranchDataOf(interaction).count == 1;
+        ++counters[kJudgedResponses];
+        if (unsigned judging = JudgingOf(response); judging == kCorrect || judging == kWrong) {
+            ++counters[judging == kCorrect ? kTotalCorrect : kTotalWrong];
+            if (isFirstTry) ++counters[judging == kCorrect ? kFirstTryCorrect : kFirstTryWrong];
+        }
+    }
+    totalScore += IconPropReal(response, kScore, 0);
+}
+
+void ResetScore() { counters.fill(0); }
+
+void ExecMiscSetFlag(bool matched) { hasMatched = matched; }
+bool ExecMiscGetFlag() { return hasMatched; }
+
+void SetDrawingStateHooks(DrawingStateHooks hooks) { drawing = hooks; }
+
+void StartScore() {
+    SetVariableHandlers(kVariables);
+    SetRunStateHandler(RunStateModule::kScore,
+                       {.startNew = StartNewScore, .restore = RestoreScore, .save = SaveScore});
+    SetRunStateHandler(RunStateModule::kMisc,
+                       {.startNew = StartNewMisc, .restore = RestoreMisc, .save = SaveMisc});
+}
+
+}  // namespace player

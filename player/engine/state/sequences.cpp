@@ -1,0 +1,229 @@
+// The stored form: u16 counter, u16 record, u32 0, u32 length of the record, which holds { u16 first, u16 last }, the
+// ranges of free numbers.
+#include "player/engine/state/sequences.h"
+
+#include <algorithm>
+#include <bitset>
+#include <vector>
+
+#include "player/engine/state/branch_data.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/state/records_file.h"
+#include "player/engine/state/run_state.h"
+#include "player/engine/walk/stage.h"
+#include "player/store/icons/node_record.h"
+#include "player/ui/show_message.h"
+
+namespace player {
+
+namespace {
+
+constexpr unsigned kLast = 511;  // the counter may stand here, but no icon gets it
+constexpr size_t kMostBoundaries = 506;
+
+unsigned counter = 1;
+std::bitset<kLast + 1> freeNumbers;
+uint16_t record = 0;
+bool hasWarned = false;
+
+void Clear() {
+    counter = 1;
+    freeNumbers.reset();
+    hasWarned = false;
+}
+
+// --- Renumbering ---
+
+// An entry of a container's erase list: its level in the low two bits, then the number.
+constexpr unsigned NumberIn(uint16_t entry) { return entry >> 2; }
+
+struct LiveNumbers {
+    std::bitset<kLast + 1> any, containers;
+
+    void Add(unsigned number, bool isContainer) {
+        any.set(number);
+        if (isContainer) containers.set(number);
+    }
+};
+
+// Forgets the numbers of icons that no longer show anything, and gives those that remain.
+LiveNumbers CollectLiveNumbers() {
+    LiveNumbers live;
+    NodeForEachChild(MakeId(kPieceSlot, 1), NodeWalk::kSelfAndBelow, [&live](NodeId icon) {
+        bool isContainer = NodeIsContainerType(NodeGetType(icon));
+        if (unsigned number = GetIconSequence(icon); number != 0) {
+            live.Add(number, isContainer);
+        } else {
+            IconRunStateSet(icon, IconField::kSequence, 0);
+        }
+        if (isContainer && BranchDataOf(icon).eraseList.Count() != 0) {
+            IdSet kept;
+            for (uint16_t entry : BranchDataOf(icon).eraseList.values()) {
+                if (SequenceIsFree(NumberIn(entry))) continue;
+                live.Add(NumberIn(entry), false);
+                kept.Add(entry);
+            }
+            ChangeBranchData(icon).eraseList = kept;
+        }
+        return true;
+    });
+    return live;
+}
+
+// Numbers behind which nothing is displayed are only of use to the icons that the walk is in.
+void ForgetIdleNumbers(const LiveNumbers& live) {
+    std::bitset<kLast + 1> entered;
+    auto keep = [&entered](NodeId icon) {
+        entered.set(IconRunStateGet(icon, IconField::kSequence));
+        return true;
+    };
+    auto keepAround = [&keep](NodeId icon) {
+        keep(icon);
+        NodeForEachChild(icon, NodeWalk::kAncestors, keep);
+    };
+    keepAround(KernelCurrentIcon());
+    for (const CallListEntry& call : KernelCallList()) keepAround(call.caller.icon);
+
+    unsigned end = kLast + 1;
+    for (unsigned number = kLast; number > 0; --number) {
+        if (!live.any[number]) continue;
+        if (!entered[number] && !stage.hasSequenceBetween(number, end)) freeNumbers.set(number);
+        end = number;
+    }
+}
+
+// Numbers between two boundaries become one. A container always keeps its own, and so do the displays behind it.
+std::vector<unsigned> FindBoundaries(const LiveNumbers& live) {
+    constexpr size_t kFew = 256;
+    std::vector<unsigned> boundaries;
+    auto add = [&boundaries](unsigned number) {
+        if (boundaries.empty() || boundaries.back() != number) boundaries.push_back(number);
+    };
+    bool keepsAll = live.any.count() < kFew;
+    for (unsigned number = 1; number <= kLast; ++number) {
+        if (!live.any[number]) continue;
+        bool isContainer = live.containers[number];
+        if (boundaries.empty() || keepsAll || isContainer ||
+            stage.hasSequenceBetween(boundaries.back(), number)) {
+            add(number);
+        }
+        if (isContainer) add(number + 1);
+    }
+    return boundaries;
+}
+
+void Renumber(const std::vector<unsigned>& boundaries) {
+    auto renumber = [&boundaries](unsigned number) {
+        return static_cast<unsigned>(std::ranges::upper_bound(boundaries, number) - boundaries.begin());
+    };
+    NodeForEachChild(MakeId(kPieceSlot, 1), NodeWalk::kSelfAndBelow, [&renumber](NodeId icon) {
+        if (unsigned number = IconRunStateGet(icon, IconField::kSequence); number != 0)
+            IconRunStateSet(icon, IconField::kSequence, renumber(number));
+        if (NodeIsContainerType(NodeGetType(icon)) && BranchDataOf(icon).eraseList.Count() != 0) {
+            IdSet changed;
+            for (uint16_t entry : BranchDataOf(icon).eraseList.values()) {
+                if (unsigned number = renumber(NumberIn(entry)); number != 0)
+                    changed.Add(static_cast<uint16_t>((entry & 3u) | number << 2));
+            }
+            ChangeBranchData(icon).eraseList = changed;
+        }
+        return true;
+    });
+    stage.renumberObjects(renumber);
+    counter = static_cast<unsigned>(boundaries.size()) + 1;
+    freeNumbers.reset();
+}
+
+void RenumberSequences() {
+    LiveNumbers live = CollectLiveNumbers();
+    std::vector<unsigned> boundaries = FindBoundaries(live);
+    if (boundaries.size() >= kMostBoundaries) {
+        ForgetIdleNumbers(live);
+        boundaries = FindBoundaries(CollectLiveNumbers());
+    }
+    if (boundaries.size() < kMostBoundaries) return Renumber(boundaries);
+    constexpr int kTooManyObjects = 58, kAboutSoMany = 500;
+    if (!hasWarned) ShowMessage(kTooManyObjects, kAboutSoMany);
+    hasWarned = true;
+}
+
+// --- The run state ---
+
+ErrorCode StartNew(bool) {
+    Clear();
+    record = NewRecord();
+    return record != 0 ? ErrorCode::kOk : ErrorCode::kTooManyRecords;
+}
+
+ErrorCode Restore(std::span<const uint8_t> block) {
+    Clear();
+    ByteReader reader(block);
+    counter = reader.U16();
+    record = reader.U16();
+    reader.Skip(sizeof(uint32_t));
+    uint32_t size = reader.U32();
+    std::optional<Bytes> ranges = LoadRecordsRecord(record);
+    if (!ranges || ranges->size() != size || counter == 0 || counter > kLast) return ErrorCode::kWrongSize;
+    for (ByteReader range(*ranges); range.left() >= 4;) {
+        unsigned first = range.U16(), last = range.U16();
+        if (first != 0) FreeSequenceRange(first, last);
+    }
+    return ErrorCode::kOk;
+}
+
+ErrorCode Save(std::span<uint8_t> block) {
+    ByteWriter ranges;
+    for (unsigned first = 1; first <= kLast; ++first) {
+        if (!freeNumbers[first]) continue;
+        unsigned last = first;
+        while (last < kLast && freeNumbers[last + 1]) ++last;
+        ranges.U16(static_cast<uint16_t>(first));
+        ranges.U16(static_cast<uint16_t>(last));
+        first = last;
+    }
+    StoreU16(&block[0], static_cast<uint16_t>(counter));
+    StoreU16(&block[2], record);
+    StoreU32(&block[8], static_cast<uint32_t>(ranges.size()));
+    return WriteRecord(record, ranges.Take());
+}
+
+void Release() {
+    Clear();
+    record = 0;
+}
+
+void Reset() {
+    DropRecord(record);
+    Release();
+}
+
+}  // namespace
+
+unsigned CurrentSequenceNumber() { return counter; }
+
+unsigned NextSequenceNumber() {
+    if (counter >= kLast) RenumberSequences();
+    if (counter >= kLast) return kLast;  // as many as there are stay in use
+    freeNumbers.reset(counter);
+    return counter++;
+}
+
+void FreeSequenceRange(unsigned first, unsigned last) {
+    if (last == 0) last = counter - 1;
+    for (unsigned number = first; number <= last && number <= kLast; ++number) freeNumbers.set(number);
+}
+
+bool SequenceIsFree(unsigned number) { return number == 0 || number > kLast || freeNumbers[number]; }
+
+unsigned GetIconSequence(NodeId icon) {
+    unsigned number = IconRunStateGet(icon, IconField::kSequence);
+    return SequenceIsFree(number) ? 0 : number;
+}
+
+void StartSequences() {
+    SetRunStateHandler(
+        RunStateModule::kSequences,
+        {.startNew = StartNew, .restore = Restore, .save = Save, .release = Release, .reset = Reset});
+}
+
+}  // namespace player

@@ -1,0 +1,148 @@
+// The stored form, 36 bytes: the fields of PerfState in their order.
+#include "player/engine/state/timing.h"
+
+#include <algorithm>
+
+#include "platform/system/clock.h"
+#include "player/core/bytes.h"
+#include "player/core/format.h"
+#include "player/engine/state/run_state.h"
+#include "player/script/language/variable_table.h"
+#include "player/store/icons/node_record.h"
+
+namespace player {
+
+namespace {
+
+constexpr double kMilliseconds = 0.001;
+
+PerfState perf;
+uint32_t measuredTo = 0;  // while the run is paused; measuredFrom while the measurement goes on
+
+void StartMeasuring() { perf.measuredFrom = measuredTo = platform::ClockMs(); }
+
+// --- The run state ---
+
+ErrorCode StartNew(bool fresh) {
+    if (fresh) {
+        perf = {};
+        perf.sessions = 1;
+        perf.firstStart = perf.thisStart = CurrentTimeStamp();
+        perf.startedAt = platform::ClockMs();
+    }
+    StartMeasuring();
+    perf.measuredMode = 0;
+    return ErrorCode::kOk;
+}
+
+ErrorCode Save(std::span<uint8_t> block) {
+    perf.savedAt = platform::ClockMs();
+    if (measuredTo != perf.measuredFrom) {
+        perf.measuredFrom += perf.savedAt - measuredTo;
+        measuredTo = perf.savedAt;
+    }
+    ByteWriter writer;
+    writer.U16(perf.sessions);
+    for (uint32_t field : {perf.firstStart, perf.previousStart, perf.thisStart, perf.startedAt, perf.savedAt,
+                           perf.earlierSeconds, perf.measuredFrom, perf.measuredIcon}) {
+        writer.U32(field);
+    }
+    writer.U16(perf.measuredMode);
+    std::ranges::copy(writer.bytes(), block.begin());
+    return ErrorCode::kOk;
+}
+
+// A new session begins.
+ErrorCode Restore(std::span<const uint8_t> block) {
+    ByteReader reader(block);
+    perf.sessions = static_cast<uint16_t>(reader.U16() + 1);
+    for (uint32_t* field : {&perf.firstStart, &perf.previousStart, &perf.thisStart, &perf.startedAt,
+                            &perf.savedAt, &perf.earlierSeconds, &perf.measuredFrom, &perf.measuredIcon}) {
+        *field = reader.U32();
+    }
+    perf.measuredMode = reader.U16();
+
+    uint32_t now = platform::ClockMs();
+    if (perf.savedAt != 0) {
+        perf.earlierSeconds += (perf.savedAt - perf.startedAt) / 1000;
+        perf.measuredFrom += now - perf.savedAt;
+    }
+    measuredTo = perf.measuredFrom;
+    perf.previousStart = perf.thisStart;
+    perf.thisStart = CurrentTimeStamp();
+    perf.startedAt = now;
+    perf.savedAt = 0;
+    return ErrorCode::kOk;
+}
+
+void HandleEvent(RunStateEvent event) {
+    uint32_t now = platform::ClockMs();
+    if (event == RunStateEvent::kPause) {
+        measuredTo = now == perf.measuredFrom ? now + 1 : now;
+    } else if (event == RunStateEvent::kResume && measuredTo != perf.measuredFrom) {
+        perf.measuredFrom += now - measuredTo;
+        measuredTo = perf.measuredFrom;
+    }
+}
+
+// --- Variables ---
+
+std::string HoursAndMinutes(uint32_t seconds) {
+    return FormatString("%d:%02d", seconds / 3600, seconds / 60 % 60);
+}
+uint32_t SessionTime() { return platform::ClockMs() - perf.startedAt; }
+
+// Each row: a variable and the expression for its value.
+#define VARIABLE(name, expression)                                                      \
+    {                                                                                   \
+        VariableId(name), [](const VariableCall&) -> ScriptValue { return expression; } \
+    }
+
+constexpr VariableHandler kVariables[] = {
+    VARIABLE("Sessions", int32_t{perf.sessions}),
+    VARIABLE("FirstDate", FormatShortDate(perf.firstStart)),
+    VARIABLE("StartTime", FormatTime(perf.thisStart, false)),
+    VARIABLE("ElapsedDays", (CurrentTimeStamp() - perf.firstStart) / 86400.0),
+    VARIABLE("TotalTime", HoursAndMinutes(GetElapsedSeconds())),
+    VARIABLE("TotalHours", GetElapsedSeconds() / 3600.0),
+    VARIABLE("SessionTime", HoursAndMinutes(SessionTime() / 1000)),
+    VARIABLE("SessionHours", SessionTime() / 3600000.0),
+};
+
+#undef VARIABLE
+
+}  // namespace
+
+const PerfState& GetPerfState() { return perf; }
+
+uint32_t GetElapsedSeconds() { return perf.earlierSeconds + SessionTime() / 1000; }
+
+void StartPerfTiming(uint16_t mode, NodeId icon) {
+    perf.measuredMode = mode;
+    perf.measuredIcon = icon;
+}
+
+void StopPerfTiming(uint16_t mode, uint8_t type, NodeId icon) {
+    if (perf.measuredMode == 0 || mode != perf.measuredMode) return;
+    if (icon != perf.measuredIcon && (icon != 0 || NodeGetType(perf.measuredIcon) != type)) return;
+    StartMeasuring();
+    StartPerfTiming(0, 0);
+}
+
+uint32_t PerfElapsed() {
+    bool stands = perf.measuredMode == 0 && measuredTo != perf.measuredFrom;
+    return (stands ? measuredTo : platform::ClockMs()) - perf.measuredFrom;
+}
+
+bool PerfTimeoutReached(double seconds) {
+    if (perf.measuredMode != 0) return false;
+    return measuredTo != perf.measuredFrom || PerfElapsed() * kMilliseconds >= seconds;
+}
+
+void StartTiming() {
+    SetVariableHandlers(kVariables);
+    SetRunStateHandler(RunStateModule::kTiming,
+                       {.startNew = StartNew, .restore = Restore, .save = Save, .event = HandleEvent});
+}
+
+}  // namespace player

@@ -1,0 +1,84 @@
+// Triggers watch expressions. A trigger belongs to an icon and one of its properties; it knows from the compiled
+// expression which events can change the value, looks at it again when one happens, and tells the handler of its
+// kind when the value has changed.
+//
+// RaiseEvent marks the triggers that listen; they are looked at before the kernel's next step. RaiseIconEvent
+// looks at them at once. Events that nobody listens for cost one test. Handlers may raise events and attach and
+// drop triggers.
+#pragma once
+
+#include <cstdint>
+
+#include "player/script/values/value.h"
+#include "player/store/records/record_id.h"
+
+namespace player {
+
+enum class EngineEvent : uint16_t {
+    kVariableChanged = 1,  // parameter: the variable
+    kIconLeft = 2,         // the icon
+    kMotion = 4,           // an object's motion or drag started or ended
+    kObjectChanged = 5,    // it moved, was shown or changed its layer
+    kMouseButton = 6,
+    kPointerMoved = 7,
+    kKey = 8,  // the key's code
+    kActiveObject = 9,
+    kInteraction = 12,
+    kEntryText = 13,
+    kDecision = 14,
+    kAwaitsInput = 15,
+    kCurrentIcon = 16,    // a watched icon became or stopped being current
+    kFunctionValue = 17,  // the function
+    kFramework = 18,
+    kCallList = 19,
+    kPageShown = 20,
+    kMovieState = 21,
+    kSoundState = 22,
+    kNavigation = 23,
+    kVideoState = 24,
+};
+
+void RaiseEvent(EngineEvent event, uint32_t parameter = 0);
+void RaiseIconEvent(EngineEvent event, NodeId icon);
+void NoteVariableChanged(uint16_t variable);
+void RunPendingTriggers();
+bool TriggersArePending();
+
+// --- Handlers ---
+enum class TriggerKind : uint16_t {
+    kResponse = 2,
+    kDisplay = 3,
+    kMovie = 4,
+    kSound = 5,
+    kMotion = 6,
+    kVideo = 7,
+    kMediaObject = 8,
+    kPluginObject = 9,
+    kSyncPoint = 10,
+};
+using TriggerHandler = void (*)(NodeId owner, uint16_t property, const ScriptValue& value,
+                                uint32_t parameter);
+void SetTriggerHandler(TriggerKind kind, TriggerHandler handler);
+
+// --- Triggers ---
+enum TriggerFlags : uint16_t {
+    kTriggerDisabled = 0x40,
+    kTruthOnly = 0x80
+};  // compare only whether it is true
+
+// True when there is a trigger afterwards; false for an expression that nothing can change.
+bool AttachIconTrigger(TriggerKind kind, NodeId owner, uint16_t property, uint16_t flags = 0,
+                       uint32_t parameter = 0);
+void RescanTriggers(TriggerKind kind, NodeId owner);       // drops the owner's triggers of that kind
+void RescanTriggersWith(uint16_t property, NodeId owner);  // and those of that property
+
+// --- One trigger, for whoever attached it; nothing happens when it isn't there ---
+void EnableTrigger(NodeId owner, uint16_t property, bool enable);
+void MarkTriggerPending(NodeId owner, uint16_t property);
+// What the next value is compared with.
+ScriptValue GetTriggerValue(NodeId owner, uint16_t property);
+void SetTriggerValue(NodeId owner, uint16_t property, const ScriptValue& value);
+
+void StartTriggers();  // start-up: hands in the triggers' part of the run state
+
+}  // namespace player

@@ -1,0 +1,178 @@
+// Decisions send the walk down their paths, one at a time, until they have repeated enough.
+#include <utility>
+#include <vector>
+
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/clocks.h"
+#include "player/engine/walk/executors.h"
+#include "player/engine/walk/idle.h"
+#include "player/engine/walk/jumps.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/responses/keys.h"
+#include "player/engine/walk/stage.h"
+#include "player/engine/state/timing.h"
+#include "player/engine/state/triggers.h"
+#include "player/script/language/property_value.h"
+#include "player/script/values/random.h"
+
+namespace player {
+
+namespace {
+
+// --- Settings ---
+
+enum class Branching { kSequential = 0, kRandomUnused = 1, kRandomAny = 2, kCalculated = 3 };
+enum class Repeat { kOnce = 0, kAllPaths = 2, kFixed = 3, kUntilKey = 4, kUntilTrue = 5 };
+
+constexpr uint16_t kRepeatCount = 1002, kRepeatCondition = 1003, kPathNumber = 1004;
+constexpr uint16_t kMarks = 0x200;
+constexpr uint16_t kResetsPaths = 0x102, kBranching = 0x318, kRepeat = 0x5E0;
+
+Branching BranchingOf(NodeId icon) {
+    return static_cast<Branching>(NodeGetProperty(icon, kMarks, kBranching));
+}
+Repeat RepeatOf(NodeId icon) { return static_cast<Repeat>(NodeGetProperty(icon, kMarks, kRepeat)); }
+
+// --- Paths ---
+
+void SetAll(NodeId decision, IconField field, unsigned value) {
+    NodeForEachChild(decision, NodeWalk::kChildren, [field, value](NodeId path) {
+        IconRunStateSet(path, field, value);
+        return true;
+    });
+}
+
+bool IsAvailable(NodeId path) { return IconRunStateGet(path, IconField::kAvailable) != 0; }
+
+// The n-th available path; with n = 0 how many there are, in `count`.
+NodeId NthAvailable(NodeId decision, int n, int* count = nullptr) {
+    int found = 0;
+    NodeId path = NodeForEachChild(decision, NodeWalk::kChildren,
+                                   [&](NodeId each) { return !IsAvailable(each) || ++found != n; });
+    if (count != nullptr) *count = found;
+    return path;
+}
+
+int OneOf(int count) { return 1 + NextRandom() % count; }
+
+NodeId ChoosePath(NodeId decision) {
+    constexpr int kPaths = 2;
+    int available = 0;
+    Branching branching = BranchingOf(decision);
+    if (branching != Branching::kSequential) NthAvailable(decision, 0, &available);
+    NodeId first = NthAvailable(decision, 1);
+    if (first == 0) {
+        SetAll(decision, IconField::kAvailable, 1);
+        first = NodeFirstChild(decision);
+        available = NodeCountBranch2(decision);
+    }
+    switch (branching) {
+        case Branching::kSequential: return first;
+        case Branching::kRandomUnused: return available > 0 ? NthAvailable(decision, OneOf(available)) : 0;
+        case Branching::kRandomAny: return NodeNthChild(OneOf(NodeCountBranch2(decision)), decision, kPaths);
+        case Branching::kCalculated: break;
+    }
+    int32_t number = IconPropLong(decision, kPathNumber, 0);
+    return number > 0 ? NodeNthChild(number, decision, kPaths) : 0;
+}
+
+bool HasRepeatedEnough(NodeId decision) {
+    switch (RepeatOf(decision)) {
+        case Repeat::kAllPaths:
+            return NodeForEachChild(decision, NodeWalk::kChildren, [](NodeId path) {
+                       return IconRunStateGet(path, IconField::kTimesTaken) != 0;
+                   }) == 0;
+        case Repeat::kFixed:
+            return std::cmp_greater_equal(BranchDataOf(decision).count,
+                                          IconPropLong(decision, kRepeatCount, 1));
+        case Repeat::kUntilKey: return RepeatKeyTaken();
+        case Repeat::kUntilTrue: return IconPropBool(decision, kRepeatCondition, true);
+        case Repeat::kOnce: break;
+    }
+    return BranchDataOf(decision).count > 0;
+}
+
+// --- Messages ---
+
+void Start(NodeId decision) {
+    if (NodeFirstChild(decision) == 0 || decision == KernelExpiredDecision()) return;
+    if (NodeGetProperty(decision, kMarks, kResetsPaths) != 0) SetAll(decision, IconField::kAvailable, 1);
+    SetAll(decision, IconField::kTimesTaken, 0);
+    BranchData& data = ChangeBranchData(decision);
+    data.count = 0;
+    data.value = 0;
+    data.timeExpired = false;
+    TimerControl(data.timerA, TimerOperation::kStart);
+    StartTimeLimit(decision);
+    if (RepeatOf(decision) == Repeat::kUntilKey) ArmRepeatKey(true);
+}
+
+void Leave(NodeId decision) {
+    ClockErase(decision);
+    TimerControl(ChangeBranchData(decision).timerA, TimerOperation::kHold);
+    RaiseEvent(EngineEvent::kDecision, decision);
+    if (RepeatOf(decision) == Repeat::kUntilKey) ArmRepeatKey(false);
+    StopPerfTiming(2, kDecisionIcon, decision);
+}
+
+void GoOn(NodeId decision) {
+    ChangeBranchData(decision).goesOn = false;
+    if (decision == KernelExpiredDecision()) {
+        KernelExpiredDecision() = 0;
+        return;
+    }
+    if (NodeFirstChild(decision) == 0 || HasRepeatedEnough(decision)) return;
+    ChangeBranchData(decision).goesOn = true;
+    if (IconRunOnEnter(decision)) RunPendingTriggers();
+}
+
+void NotePath(NodeId decision, NodeId path) {
+    BranchData& data = ChangeBranchData(decision);
+    data.value = path;
+    ++data.count;
+    IconRunStateSet(path, IconField::kAvailable, 0);
+    IconRunStateAdd(path, IconField::kTimesTaken, 1);
+    RaiseEvent(EngineEvent::kDecision, decision);
+}
+
+// A decision that repeats lets window messages and keys through between its paths.
+bool MayTakePath(NodeId decision) {
+    if (RepeatOf(decision) == Repeat::kOnce || KernelEndWait(decision)) return true;
+    if (KeyIsWaiting() || InputIsWaiting()) {
+        KernelSetState(kStateWait);
+        return false;
+    }
+    stage.flushDisplay();
+    return true;
+}
+
+void TakePath(NodeId decision) {
+    if (!MayTakePath(decision) || !BranchDataOf(decision).goesOn) return;
+    if (NodeId path = ChoosePath(decision); path != 0) KernelJumpTo(decision, path, kEraseLeft | kJumpFlag2);
+}
+
+uint16_t ExecDecisionIcon(const IconExecMessage& message) {
+    switch (message.code) {
+        case kMsgStart:
+        case kMsgStartByJump: Start(message.icon); break;
+        case kMsgLeave:
+        case kMsgErase: Leave(message.icon); break;
+        case kMsgBranch: GoOn(message.icon); break;
+        case kMsgJumpFrom: NotePath(message.icon, message.param); break;
+        case kMsgRun: TakePath(message.icon); break;
+        default: break;
+    }
+    return 0;
+}
+
+}  // namespace
+
+void DecisionTimeExpired(NodeId decision) {
+    ChangeBranchData(decision).timeExpired = true;
+    KernelExpiredDecision() = decision;
+    GoTo(decision, kEraseLeft);
+}
+
+void StartDecisionExecutor() { SetIconExecutor(kDecisionIcon, ExecDecisionIcon); }
+
+}  // namespace player

@@ -1,0 +1,101 @@
+#include "player/engine/walk/executors.h"
+
+#include <array>
+
+#include "player/core/internal_error.h"
+#include "player/core/resources.h"
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/clocks.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/walk/stage.h"
+#include "player/engine/state/timing.h"
+
+namespace player {
+
+namespace {
+
+std::array<IconExecutor, kMentorixIcon + 1> executors;
+
+void LogMissing(NodeId icon) {
+    if (IconRunStateGet(icon, IconField::kLeft) != 0) return;  // it stands in the log
+    WriteErrorLog("Icon left out", NameOfType(NodeGetType(icon)) + " \"" + GetIconTitle(icon) + "\"");
+}
+
+// --- Maps ---
+
+uint16_t ExecMapIcon(const IconExecMessage& message) {
+    if (message.code != kMsgStart) return 0;
+    if (NodeId child = NodeFirstChild(message.icon); child != 0) KernelSetCurrent(child, kStateEnter);
+    return 0;
+}
+
+// --- Waits ---
+
+constexpr uint16_t kMarks = 0x200;  // and in it:
+constexpr uint16_t kShowsButton = 0x520, kEndsByKey = 0x640, kEndsByClick = 0x780;
+
+bool Has(NodeId icon, uint16_t option) { return NodeGetProperty(icon, kMarks, option) != 0; }
+
+void StartWait(NodeId icon) {
+    stage.flushDisplay();
+    bool hasButton = Has(icon, kShowsButton) && stage.showContinueButton(icon);
+    bool hasLimit = StartTimeLimit(icon);
+    KernelSetState(kStateWait);
+    stage.flushDisplay();
+    if (hasLimit || hasButton || Has(icon, kEndsByKey) || Has(icon, kEndsByClick)) return;
+    if (Has(icon, kShowsButton)) LogMissing(icon);
+    EndWaitIcon(icon);
+}
+
+void EraseWait(NodeId icon) {
+    stage.eraseObject(icon, ObjectKind::kContinueButton);
+    ClockErase(icon);
+}
+
+uint16_t ExecWaitIcon(const IconExecMessage& message) {
+    switch (message.code) {
+        case kMsgStart: StartWait(message.icon); return 0;
+        case kMsgErase:
+            EraseWait(message.icon);
+            StopPerfTiming(2, kWaitIcon, message.icon);
+            return 0;
+        case kMsgClick: return Has(message.icon, kEndsByClick) && EndWaitIcon(message.icon);
+        case kMsgKey:
+            if (Has(message.icon, kEndsByKey)) EndWaitIcon(message.icon);
+            return 1;  // used up in any case
+        case kMsgCallAway: stage.enableContinueButton(message.icon, false); return 0;
+        case kMsgCallBack: stage.enableContinueButton(message.icon, true); return 0;
+        default: return 0;
+    }
+}
+
+}  // namespace
+
+std::string NameOfType(int type) {
+    constexpr int kTypeNames = 6972;
+    return LoadResString(kTypeNames + type - 1);
+}
+
+void SetIconExecutor(IconType type, IconExecutor executor) { executors[type] = executor; }
+
+uint16_t CallIconExec(const IconExecMessage& message) {
+    uint8_t type = NodeGetType(message.icon);
+    if (type == kNoIcon || type == kCalculationIcon || type >= executors.size()) return 0;
+    if (IconExecutor executor = executors[type]) return executor(message);
+    if (message.code == kMsgStart) LogMissing(message.icon);
+    return 0;
+}
+
+bool EndWaitIcon(NodeId icon) {
+    if (!KernelEndWait(icon)) return false;
+    EraseWait(icon);
+    return true;
+}
+
+void StartPlainExecutors() {
+    SetIconExecutor(kMapIcon, ExecMapIcon);
+    SetIconExecutor(kMentorixIcon, ExecMapIcon);
+    SetIconExecutor(kWaitIcon, ExecWaitIcon);
+}
+
+}  // namespace player

@@ -1,0 +1,142 @@
+// Variables about the walk, decisions and time limits, and which icon a variable means.
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/clocks.h"
+#include "player/engine/walk/engine_functions.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/walk/script_host.h"
+#include "player/script/language/variable_table.h"
+
+namespace player {
+
+namespace {
+
+// --- Which icon ---
+
+// What a variable is about, as its row says.
+enum IconReference {
+    kNoReference = 0,
+    kAnyIcon = 1,
+    kAnInteraction = 2,
+    kADecision = 3,
+    kAResponse = 4,
+    kAPath = 5,
+    kExecutingIcon = 6,
+    kAFramework = 7,
+    kOnlyNamed = 8,
+    kAMentorixIcon = 16,
+};
+
+NodeId IfType(NodeId icon, IconType type) { return NodeGetType(icon) == type ? icon : 0; }
+
+// The icon itself when it hangs on such a container, or the branch that such a container has taken.
+NodeId BranchOf(NodeId icon, IconType container) {
+    if (NodeGetType(icon) == container) return BranchDataOf(icon).value;
+    return NodeGetType(NodeGetParent(icon)) == container ? icon : 0;
+}
+
+// Code of a library's icon speaks of the icon for which it runs.
+NodeId InContext(NodeId icon) {
+    NodeId context = RunVariables().VariableContext();
+    bool inLibrary = icon != 0 && NodeIsAncestor(icon, MakeId(SlotOf(icon), 2));
+    return inLibrary && context != 0 ? context : icon;
+}
+
+NodeId NamedIcon(int reference, NodeId icon) {
+    if (!NodeIsValid(icon)) return 0;
+    icon = InContext(icon);
+    switch (reference) {
+        case kAnInteraction: return IfType(icon, kInteractionIcon);
+        case kADecision: return IfType(icon, kDecisionIcon);
+        case kAResponse: return BranchOf(icon, kInteractionIcon);
+        case kAPath: return BranchOf(icon, kDecisionIcon);
+        case kAFramework: return IfType(icon, kFrameworkIcon);
+        case kAMentorixIcon: return IfType(icon, kMentorixIcon);
+        default: return icon;
+    }
+}
+
+NodeId ResolveSysVarIcon(NodeId callIcon, const SysVarEntry& row, NodeId namedIcon) {
+    if (namedIcon != 0) return NamedIcon(row.iconKind, namedIcon);
+    NodeId icon = InContext(callIcon);
+    switch (row.iconKind) {
+        case kAnyIcon: return icon;
+        case kAnInteraction: return GetLastInteractionIcon();
+        case kADecision: return GetLastDecisionIcon();
+        case kAResponse: {
+            bool alwaysLast = row.name == "ChoiceNumber" || row.name == "MatchedIconTitle";
+            return !alwaysLast && NodeParentIsType4(icon) ? icon
+                                                          : BranchDataOf(GetLastInteractionIcon()).value;
+        }
+        case kAPath: return BranchDataOf(GetLastDecisionIcon()).value;
+        case kExecutingIcon: return KernelCurrentIcon();
+        case kAFramework: return GetLastFrameworkIcon();
+        case kAMentorixIcon: return IfType(icon, kMentorixIcon);
+        default: return 0;
+    }
+}
+
+// --- Values ---
+
+ScriptValue AnswerIcon(NodeId icon) { return static_cast<int32_t>(icon); }
+ScriptValue Truth(bool value) { return int32_t{value}; }
+
+bool IsOfPiece(NodeId icon) { return SlotOf(icon) == kPieceSlot; }
+
+bool AllPathsWereTaken(NodeId decision) {
+    return !IsOfPiece(decision) || NodeForEachChild(decision, NodeWalk::kChildren, [](NodeId path) {
+                                       return IconRunStateGet(path, IconField::kLeft) != 0;
+                                   }) == 0;
+}
+
+// Each row: a variable, and the expression for its value.
+#define SHOWN(name, expression)                                                                          \
+    {                                                                                                    \
+        VariableId(name),                                                                                \
+            []([[maybe_unused]] const VariableCall& call) -> ScriptValue { return expression; }, nullptr \
+    }
+// And one that scripts may assign: what is done with the new `value`.
+#define ASSIGNED(name, expression, assignment)                                           \
+    {                                                                                    \
+        VariableId(name), [](const VariableCall&) -> ScriptValue { return expression; }, \
+            [](const VariableCall&, const ScriptValue& value) { assignment; }            \
+    }
+
+constexpr VariableHandler kVariables[] = {
+    SHOWN("RepCount", static_cast<int32_t>(BranchDataOf(call.icon).count)),
+    SHOWN("PathSelected", NodeBranchPosition(call.icon)),
+    SHOWN("TimesSelected", static_cast<int32_t>(IconRunStateGet(call.icon, IconField::kTimesTaken))),
+    SHOWN("SelectedEver", Truth(IconRunStateGet(call.icon, IconField::kLeft) != 0)),
+    SHOWN("AllSelected", Truth(AllPathsWereTaken(call.icon))),
+    SHOWN("PathCount", NodeCountBranch2(call.icon)),
+    SHOWN("TimeExpired", Truth(BranchDataOf(call.icon).timeExpired)),
+
+    SHOWN("ExecutingIconID", AnswerIcon(call.icon)),
+    SHOWN("ExecutingIconTitle", GetIconTitle(call.icon)),
+    SHOWN("Within", Truth(NodeIsAncestor(KernelCurrentIcon(), call.icon))),
+    SHOWN("CalledFrom", AnswerIcon(GetCalledFrom(call.icon))),
+    SHOWN("CallStackText", CallStackText()),
+    SHOWN("Navigating", int32_t{KernelNavigation().navigating}),
+    SHOWN("NavTo", AnswerIcon(KernelNavigation().to)),
+    SHOWN("NavFrom", AnswerIcon(KernelNavigation().from)),
+
+    ASSIGNED("Resume", Truth(GetAutoSave()), SetAutoSave(ValueIsTrue(value))),
+    ASSIGNED("ResumeIcon", AnswerIcon(GetResumeIcon()),
+             SetResumeIcon(static_cast<NodeId>(ValueToInteger(value)))),
+    ASSIGNED("IconLog", GetIconLogDepth(), SetIconLogDepth(ValueToInteger(value))),
+
+    SHOWN("TimeRemaining", ClockTimeLeft(call.icon) * 0.001),
+    SHOWN("TimeOutRemaining", GetTimeOutRemaining()),
+    ASSIGNED("TimeOutLimit", GetTimeOutLimit(), SetTimeOutLimit(ValueToReal(value))),
+};
+
+#undef SHOWN
+#undef ASSIGNED
+
+}  // namespace
+
+void StartFlowVariables() {
+    SetVariableHandlers(kVariables);
+    SetSysVarIconResolver(ResolveSysVarIcon);
+}
+
+}  // namespace player

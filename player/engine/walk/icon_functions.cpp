@@ -1,0 +1,274 @@
+// Functions about icons: walking the tree, the icon log, displaying and erasing, and paths of decisions.
+#include <algorithm>
+#include <cstdlib>
+
+#include "player/engine/state/branch_data.h"
+#include "player/engine/walk/engine_functions.h"
+#include "player/engine/showing/erasing.h"
+#include "player/engine/walk/executors.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/walk/stage.h"
+#include "player/script/language/compiler.h"
+#include "player/script/language/function_table.h"
+#include "player/script/language/interpreter.h"
+#include "player/script/language/names.h"
+#include "player/script/language/variable_table.h"
+
+namespace player {
+
+namespace {
+
+constexpr unsigned kLastFixedNode = 6;
+
+// The icon of an argument, 0 when there is none such.
+NodeId IconAt(const CallArguments& arguments, int i) {
+    auto icon = static_cast<NodeId>(arguments.Integer(i));
+    return NodeIsValid(icon) ? icon : 0;
+}
+
+NodeId OwnIconAt(const CallArguments& arguments, int i) {
+    NodeId icon = IconAt(arguments, i);
+    return NumberOf(icon) > kLastFixedNode ? icon : 0;
+}
+
+// --- The tree ---
+
+// Scripts count a framework's lists 0 (its pages), 1 and 2. No icon hangs in list 0 of the tree.
+int ListAt(const CallArguments& arguments, int i) {
+    int32_t list = arguments.Integer(i);
+    return list >= 0 && list <= 2 ? list + 2 : 0;
+}
+
+ScriptValue AnswerIcon(NodeId icon) { return static_cast<int32_t>(icon); }
+
+ScriptValue IconNext(const CallArguments& arguments) {
+    return AnswerIcon(NodeNextSibling(IconAt(arguments, 0)));
+}
+ScriptValue IconPrev(const CallArguments& arguments) {
+    return AnswerIcon(NodePrevSibling(IconAt(arguments, 0)));
+}
+ScriptValue IconParent(const CallArguments& arguments) {
+    return AnswerIcon(NodeGetParent(IconAt(arguments, 0)));
+}
+
+ScriptValue IconNumChildren(const CallArguments& arguments) {
+    return NodeCountChildren(IconAt(arguments, 0), ListAt(arguments, 1));
+}
+
+ScriptValue IconFirstChild(const CallArguments& arguments) {
+    return AnswerIcon(NodeListHead(IconAt(arguments, 0), ListAt(arguments, 1)));
+}
+
+ScriptValue IconLastChild(const CallArguments& arguments) {
+    NodeId parent = IconAt(arguments, 0);
+    int list = ListAt(arguments, 1);
+    int count = NodeCountChildren(parent, list);
+    return AnswerIcon(count > 0 ? NodeNthChild(count, parent, list) : 0);
+}
+
+ScriptValue ChildIDToNum(const CallArguments& arguments) {
+    NodeId parent = IconAt(arguments, 0);
+    NodeId icon = ChildOnPath(parent, IconAt(arguments, 1));
+    bool inList = icon != 0 && NodeBranchSlot(parent, icon) == ListAt(arguments, 2);
+    return inList ? NodeBranchPosition(icon) : 0;
+}
+
+ScriptValue ChildNumToID(const CallArguments& arguments) {
+    int32_t number = arguments.Integer(1);
+    if (number <= 0) return 0;
+    return AnswerIcon(NodeNthChild(number, IconAt(arguments, 0), ListAt(arguments, 2)));
+}
+
+ScriptValue IconTypeOf(const CallArguments& arguments) { return int32_t{NodeGetType(IconAt(arguments, 0))}; }
+
+ScriptValue IconTypeName(const CallArguments& arguments) {
+    int32_t type = arguments.Integer(0);
+    return type >= kDisplayIcon && type <= kMentorixIcon ? NameOfType(type) : std::string();
+}
+
+ScriptValue IconTitle(const CallArguments& arguments) {
+    NodeId icon = OwnIconAt(arguments, 0);
+    return icon == 0 ? std::string() : GetIconTitle(icon);
+}
+
+ScriptValue IconID(const CallArguments& arguments) {
+    NodeId icon = 0;
+    ScriptError error = ScriptError::kNone;
+    if (arguments[0].IsString()) {
+        error = ExprFindIcon(arguments.icon(), arguments.Text(0), icon);
+    } else {
+        icon = MakeId(kPieceSlot, static_cast<uint32_t>(arguments.Integer(0)));
+        if (!NodeIsValid(icon)) error = ScriptError::kUnknownIcon;
+    }
+    bool found = error == ScriptError::kNone;
+    KeepVariable(VariableId("EvalStatus"), static_cast<int32_t>(error));
+    KeepVariable(VariableId("EvalMessage"),
+                 found ? std::string() : ExprErrorText(error, ValueText(arguments[0]).view()));
+    return AnswerIcon(found ? icon : 0);
+}
+
+// --- The icon log ---
+
+ScriptValue IconLogID(const CallArguments& arguments) {
+    return AnswerIcon(GetIconLogEntry(arguments.Integer(0)));
+}
+
+ScriptValue IconLogTitle(const CallArguments& arguments) {
+    int from = arguments.Integer(0), to = arguments.Integer(1, from);
+    int depth = GetIconLogDepth();
+    if ((from < 0 && to < 0) || (from > depth && to > depth)) return "";
+    from = std::clamp(from, 0, depth);
+    to = std::clamp(to, 0, depth);
+    std::string titles;
+    for (int i = 0; i <= std::abs(to - from); ++i) {
+        NodeId icon = GetIconLogEntry(from < to ? from + i : from - i);
+        if (icon == 0) continue;
+        if (!titles.empty()) titles += '\r';
+        titles += GetIconTitle(icon);
+    }
+    return titles;
+}
+
+// --- Displaying and erasing ---
+
+// Scripts that run meanwhile may call the same function: that does nothing.
+class OnlyOnce {
+ public:
+    explicit OnlyOnce(bool& running) : running_(running), first_(!running) { running_ = true; }
+    ~OnlyOnce() {
+        if (first_) running_ = false;
+    }
+    OnlyOnce(const OnlyOnce&) = delete;
+    OnlyOnce& operator=(const OnlyOnce&) = delete;
+    explicit operator bool() const { return first_; }
+
+ private:
+    bool& running_;
+    bool first_;
+};
+
+ScriptValue Display(const CallArguments& arguments, bool staysUntilErased) {
+    static bool running = false;
+    OnlyOnce once(running);
+    NodeId icon = OwnIconAt(arguments, 0);
+    if (once && NodeTypeHasDisplay(NodeGetType(icon))) stage.redisplay(icon, staysUntilErased);
+    return 0;
+}
+
+ScriptValue DisplayIcon(const CallArguments& arguments) { return Display(arguments, false); }
+ScriptValue DisplayIconNoErase(const CallArguments& arguments) { return Display(arguments, true); }
+
+template <bool kShow>
+ScriptValue ShowResponse(const CallArguments& arguments) {
+    static bool running = false;
+    OnlyOnce once(running);
+    NodeId response = OwnIconAt(arguments, 0);
+    if (once && NodeParentIsType4(response)) {
+        stage.showResponse(response, kShow);
+        stage.flushDisplay();
+    }
+    return 0;
+}
+
+ScriptValue EraseAll(const CallArguments&) {
+    stage.eraseAllObjects();
+    return 0;
+}
+
+ScriptValue EraseIcon(const CallArguments& arguments) {
+    constexpr int32_t kEverything = -1;
+    if (arguments.Integer(0) == kEverything) return EraseAll(arguments);
+    NodeId icon = IconAt(arguments, 0);
+    if (icon == 0 || icon == KernelCurrentIcon()) return 0;
+    bool isCalculation = NodeGetType(icon) == kCalculationIcon;
+    stage.eraseObject(icon, isCalculation ? ObjectKind::kFunctionPicture : ObjectKind::kDisplay);
+    return 0;
+}
+
+ScriptValue LayerDisplay(const CallArguments& arguments) {
+    NodeId icon = arguments.Has(1) ? IconAt(arguments, 1) : KernelCurrentIcon();
+    if (!NodeTypeHasDisplay(NodeGetType(icon))) return 0;
+    int layer = std::clamp<int>(arguments.Integer(0), INT16_MIN, INT16_MAX);
+    stage.setLayer(icon, NodeGetType(icon) == kMovieIcon ? std::max(layer, 1) : layer);
+    return 0;
+}
+
+// --- Paths of decisions ---
+
+void MakeAvailable(NodeId path) { IconRunStateSet(path, IconField::kAvailable, 1); }
+
+void MakeAllAvailable(NodeId decision) {
+    NodeForEachChild(decision, NodeWalk::kChildren, [](NodeId path) {
+        MakeAvailable(path);
+        return true;
+    });
+}
+
+// The decision entered last gives back the path that it took last; all of them when each is taken only once and
+// none is left.
+void ReplaceLastPath() {
+    constexpr int kRandomAny = 2, kCalculated = 3;
+    NodeId decision = GetLastDecisionIcon();
+    if (decision == 0 || BranchDataOf(decision).value == 0) return;
+    int branching = NodeGetProperty(decision, 0x200, 0x318);
+    bool takesEachOnce = branching != kRandomAny && branching != kCalculated;
+    bool someLeft = NodeForEachChild(decision, NodeWalk::kChildren, [](NodeId path) {
+                        return IconRunStateGet(path, IconField::kAvailable) == 0;
+                    }) != 0;
+    if (someLeft || !takesEachOnce) {
+        MakeAvailable(BranchDataOf(decision).value);
+    } else {
+        MakeAllAvailable(decision);
+    }
+}
+
+ScriptValue ReplaceSelection(const CallArguments& arguments) {
+    if (!arguments.Has(0)) {
+        ReplaceLastPath();
+        return 0;
+    }
+    NodeId icon = IconAt(arguments, 0);
+    if (NodeGetType(icon) == kDecisionIcon) {
+        MakeAllAvailable(icon);
+    } else if (NodeParentIsType5(icon)) {
+        MakeAvailable(icon);
+    }
+    return 0;
+}
+
+ScriptValue PostPict(const CallArguments&) {
+    SetEvalError(ScriptError::kUnknownFunction);
+    return "";
+}
+
+constexpr FunctionHandler kFunctions[] = {
+    {FunctionId("IconNext"), IconNext},
+    {FunctionId("IconPrev"), IconPrev},
+    {FunctionId("IconNumChildren"), IconNumChildren},
+    {FunctionId("IconFirstChild"), IconFirstChild},
+    {FunctionId("IconLastChild"), IconLastChild},
+    {FunctionId("IconParent"), IconParent},
+    {FunctionId("ChildIDToNum"), ChildIDToNum},
+    {FunctionId("ChildNumToID"), ChildNumToID},
+    {FunctionId("IconType"), IconTypeOf},
+    {FunctionId("IconTypeName"), IconTypeName},
+    {FunctionId("IconID"), IconID},
+    {FunctionId("IconTitle"), IconTitle},
+    {FunctionId("IconLogID"), IconLogID},
+    {FunctionId("IconLogTitle"), IconLogTitle},
+    {FunctionId("DisplayIcon"), DisplayIcon},
+    {FunctionId("DisplayIconNoErase"), DisplayIconNoErase},
+    {FunctionId("DisplayResponse"), ShowResponse<true>},
+    {FunctionId("EraseResponse"), ShowResponse<false>},
+    {FunctionId("EraseAll"), EraseAll},
+    {FunctionId("EraseIcon"), EraseIcon},
+    {FunctionId("LayerDisplay"), LayerDisplay},
+    {FunctionId("ReplaceSelection"), ReplaceSelection},
+    {FunctionId("PostPict"), PostPict},
+};
+
+}  // namespace
+
+void StartIconFunctions() { SetFunctionHandlers(kFunctions); }
+
+}  // namespace player

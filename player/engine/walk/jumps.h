@@ -1,0 +1,40 @@
+// Jumps and calls. A jump leaves the icons around the place it starts from and enters those around its target; on
+// the way a framework's exit and entry lists may have to run first. So the steps are worked out beforehand and
+// queued as a plan (step_plan.h), which stops whenever an icon must run and goes on after it.
+//
+// A call remembers where the walk was, and returns there when the called icon is finished.
+#pragma once
+
+#include "player/store/records/record_id.h"
+
+namespace player {
+
+enum JumpFlags : uint16_t {
+    kEraseLeft = 1,  // what the icons that are left have displayed
+    kJumpFlag2 = 2,  // handed on to executors
+    kJumpFlag4 = 4,
+    kNoPageHistory = 8,
+};
+
+void GoTo(NodeId target, uint16_t flags);
+void JumpToIcon(NodeId icon);  // a call when the icon is a response that returns
+// Within a container, from it to one of its icons.
+void KernelJumpTo(NodeId from, NodeId to, uint16_t flags);
+
+void CallIcon(NodeId icon, bool erase);
+bool CallReturn(NodeId icon);
+void ReturnFromCall(NodeId response);  // a response that returns has run
+bool IsCalledIcon(NodeId icon);
+bool InCalledScope(NodeId page);
+
+bool JumpToList(NodeId framework);  // its entry list; false when that is empty
+
+void RunStepPlan();  // until a step stops it
+
+// The display of a response that returned stays until the learner goes on.
+void SetPendingReturn(NodeId icon);
+void FlushPendingSequence();
+
+void StartStepPlan();  // start-up: hands in the plan's part of the run state
+
+}  // namespace player

@@ -1,0 +1,363 @@
+#include "player/engine/walk/kernel.h"
+
+#include <utility>
+
+#include "player/engine/state/branch_data.h"
+#include "player/engine/showing/erasing.h"
+#include "player/engine/walk/executors.h"
+#include "player/engine/walk/jumps.h"
+#include "player/engine/walk/kernel_data.h"
+#include "player/engine/responses/keys.h"
+#include "player/engine/state/run_state.h"
+#include "player/engine/state/sequences.h"
+#include "player/engine/walk/stage.h"
+#include "player/engine/state/timing.h"
+#include "player/engine/state/triggers.h"
+#include "player/script/language/property_value.h"
+
+namespace player {
+
+KernelData kernel;
+
+namespace {
+
+KernelPlace& place = kernel.place;
+
+bool IsMedia(uint16_t type) { return type == kMovieIcon || type == kSoundIcon; }
+bool HasBranches(uint16_t type) {
+    return type == kInteractionIcon || type == kDecisionIcon || type == kFrameworkIcon || IsMedia(type);
+}
+
+// --- Requests ---
+
+bool CarryOutRequest() {
+    if (kernel.request.kind == ExecRequestKind::kNone && !kernel.saveRequested) return false;
+    if (std::exchange(kernel.saveRequested, false)) static_cast<void>(SaveRecordSession(true));
+    ExecRequest request = std::exchange(kernel.request, {});
+    switch (request.kind) {
+        case ExecRequestKind::kNone: return false;
+        case ExecRequestKind::kJump: JumpToIcon(request.icon); break;
+        case ExecRequestKind::kEndPiece: EndPiece(QuitMode::kReturn, false); break;
+        case ExecRequestKind::kRestart: RestartRunState(); break;
+        case ExecRequestKind::kCall: request.callback(); break;
+    }
+    return true;
+}
+
+// --- Entering ---
+
+void LogIcon(NodeId icon) {
+    if (kernel.log.ring.empty()) return;
+    kernel.log.Add(icon);
+}
+
+void RunCalculation(NodeId icon) {
+    if (IconRunOnEnter(icon)) RunPendingTriggers();
+}
+
+// A script that pauses the engine while its container is entered has the container left.
+void LeaveInsteadOfPausing() {
+    if (place.state == kStatePaused || place.state == kStateSyncWait || place.state == kStatePreloadWait) {
+        place.state = kStateLeave;
+    }
+}
+
+void EnterContainer(NodeId icon) {
+    bool media = IsMedia(place.type);
+    if (media) CallIconExec({.code = kMsgStart, .icon = icon});
+    GiveSequenceNumber(icon);
+    NoteContainerEntered(icon);
+    if (!media) CallIconExec({.code = kMsgStart, .icon = icon});
+    if (place.icon != icon) return;  // a script has waited, and meanwhile the walk went elsewhere
+    place.state = kStateRun;
+    CallIconExec({.code = kMsgBranch, .icon = icon});
+    LeaveInsteadOfPausing();
+}
+
+bool MustWaitForSound(NodeId icon) {
+    return place.type == kSoundIcon && NodeGetProperty(icon, 0x202, 0x308) != 0 && stage.playingSound() != 0;
+}
+
+void Enter() {
+    NodeId icon = place.icon;
+    LogIcon(icon);
+    RaiseIfWatched(icon);
+    place.state = kStateRun;
+    if (MustWaitForSound(icon)) {
+        place.state = kStatePreloadWait;
+        stage.startSoundLater(icon);
+    } else if (HasBranches(place.type)) {
+        EnterContainer(icon);
+    } else {
+        IconRunStateSet(icon, IconField::kSequence, CurrentSequenceNumber());
+        RunCalculation(icon);
+    }
+}
+
+void Run() {
+    place.state = kStateLeave;
+    if (place.type == kCalculationIcon) return;
+    CallIconExec({.code = HasBranches(place.type) ? kMsgRun : kMsgStart, .icon = place.icon});
+}
+
+// --- Leaving ---
+
+bool CanHoldAfter(NodeId icon) {
+    if (NumberOf(icon) == NumberOf(kRootIcon)) return false;
+    if (place.type == kInteractionIcon) return NodeFirstChild(icon) == 0 || !stage.keepsInteraction(icon);
+    return NodeParentIsType5(icon);
+}
+
+void ReturnToContainer(NodeId container) {
+    KernelSetCurrent(container, kStateRun);
+    NoteContainerEntered(container);
+    CallIconExec({.code = kMsgBranch, .icon = container});
+}
+
+void NoteMoved(NodeId left, uint8_t type) {
+    RaiseIfWatched(left);
+    bool isPlain = type == kMapIcon || type == kWaitIcon || type == kCalculationIcon || type == kMentorixIcon;
+    if (isPlain && GetPerfState().measuredMode == 2) StopPerfTiming(2, type, left);
+}
+
+bool Advance() {
+    constexpr int kPages = 2;
+    NodeId icon = place.icon;
+    auto type = static_cast<uint8_t>(place.type);
+    if (HasBranches(type)) {
+        EraseContainerLevel(icon, kLevelLeave);
+        CallIconExec({.code = kMsgLeave, .icon = icon});
+    }
+    NodeId parent = NodeGetParent(icon);
+    if (NumberOf(icon) == NumberOf(kRootIcon) || parent == 0) {
+        place.state = kStateEnd;
+        return true;
+    }
+    uint8_t parentType = NodeGetType(parent);
+    bool keepsWalk = parentType == kInteractionIcon || parentType == kDecisionIcon ||
+                     (parentType == kFrameworkIcon && NodeBranchSlot(parent, icon) == kPages);
+    if (keepsWalk || IsMedia(parentType)) {
+        MarkContainerErase(parent, icon);
+        if (keepsWalk && CallIconExec({.code = kMsgChildDone, .icon = parent, .param = icon}) == kHoldWalk) {
+            KernelHoldInContainer();
+            return true;
+        }
+        ReturnToContainer(parent);
+        if (place.state == kStatePaused) place.state = kStateLeave;
+        if (place.state == kStateSyncWait) place.state = kStateRun;
+    } else if (NodeId next = NodeNextSibling(icon); next != 0) {
+        KernelSetCurrent(next, kStateEnter);
+    } else {
+        if (parentType == kFrameworkIcon) {
+            switch (CallIconExec({.code = kMsgPagesEnded, .icon = parent, .param = icon})) {
+                case kWalkMoved: return false;
+                case kRunPlan: RunStepPlan(); return false;
+                case kHoldWalk: KernelHoldInContainer(); return true;
+                default: break;
+            }
+        }
+        KernelSetCurrent(parent, place.state);  // to be finished next
+    }
+    NoteMoved(icon, type);
+    return false;
+}
+
+bool Leave() {
+    constexpr uint16_t kPauseOption = 4;
+    NodeId icon = place.icon;
+    IconRunStateSet(icon, IconField::kLeft, 1);
+    RaiseEvent(EngineEvent::kIconLeft, icon);
+    if (NodeGetProperty(icon, 0, kPauseOption) != 0 && CanHoldAfter(icon)) {
+        KernelHoldAfterLeave(icon);
+        return true;
+    }
+    return Advance();
+}
+
+bool Act() {
+    switch (place.state) {
+        case kStateEnter: Enter(); return false;
+        case kStateRun: Run(); return false;
+        case kStateLeave: return Leave();
+        case kStateAdvance: return Advance();
+        case kStatePaused:
+        case kStateSyncWait:
+        case kStatePreloadWait: return true;
+        case kStateWait:
+            if (place.type == kDecisionIcon) {
+                CallIconExec({.code = kMsgRun, .icon = place.icon});
+                return false;
+            }
+            break;
+        default: break;
+    }
+    if (!KeyIsWaiting()) stage.idleWork();
+    return true;
+}
+
+}  // namespace
+
+bool ExecKernelStep() {
+    if (kernel.stopped) return true;
+    if (TriggersArePending()) RunPendingTriggers();
+    if (CarryOutRequest()) return false;
+    bool idle = Act();
+    return !CarryOutRequest() && idle;
+}
+
+void PostExecRequest(ExecRequest request) {
+    if (kernel.request.kind == ExecRequestKind::kNone) kernel.request = std::move(request);
+}
+
+void PostSaveRequest() { kernel.saveRequested = true; }
+
+// --- State ---
+
+NodeId KernelCurrentIcon() { return place.icon; }
+uint8_t KernelCurrentType() { return static_cast<uint8_t>(place.type); }
+EngineState KernelState() { return place.state; }
+KernelPlace& KernelCurrentPlace() { return place; }
+
+bool KernelIsBusy() {
+    if (kernel.paused || kernel.stopped || !RecordSessionIsActive()) return false;
+    switch (place.state) {
+        case kStateEnter:
+        case kStateLeave:
+        case kStateRun:
+        case kStateAdvance: return true;
+        default: return kernel.request.kind != ExecRequestKind::kNone || kernel.saveRequested;
+    }
+}
+
+bool KernelCanInterrupt() {
+    return place.state != kStatePaused && place.state != kStateRun && place.state != kStateSyncWait;
+}
+
+bool KernelIsEnded() { return place.state == kStateEnd; }
+bool KernelIsPaused() { return kernel.paused; }
+void KernelStopUntilClosed() { kernel.stopped = true; }
+
+bool KernelEndWait(NodeId icon) {
+    if (place.icon == icon && place.state == kStateWait) {
+        place.state = kStateLeave;
+        return true;
+    }
+    for (auto call = kernel.calls.rbegin(); call != kernel.calls.rend(); ++call) {
+        if (call->caller.icon != icon || call->caller.state != kStateWait) continue;
+        call->caller.state = kStateLeave;
+        return true;
+    }
+    return false;
+}
+
+namespace {
+
+bool EndState(EngineState state, EngineState next) {
+    if (place.state != state) return false;
+    place.state = next;
+    return true;
+}
+
+}  // namespace
+
+void KernelHoldInContainer() { place.state = kStateHeldInContainer; }
+void KernelPause() { place.state = kStatePaused; }
+bool KernelResume() { return EndState(kStatePaused, kStateRun); }
+void KernelBeginSyncWait() { place.state = kStateSyncWait; }
+bool KernelEndSyncWait() { return EndState(kStateSyncWait, kStateRun); }
+void KernelBeginPreloadWait() { place.state = kStatePreloadWait; }
+bool KernelEndPreloadWait() { return EndState(kStatePreloadWait, kStateEnter); }
+
+uint16_t KernelSendInput(uint32_t key) {
+    if (place.state != kStateWait) return 0;
+    return CallIconExec({.code = kMsgKey, .icon = place.icon, .value = key});
+}
+
+uint16_t KernelSendClick() {
+    if (place.state != kStateWait) return 0;
+    return CallIconExec({.code = kMsgClick, .icon = place.icon});
+}
+
+bool KernelResumeHeld(uint32_t value) {
+    if (place.state != kStateHeldInContainer) return false;
+    CallIconExec({.code = kMsgKey, .icon = place.icon, .value = value});
+    return true;
+}
+
+void KernelHoldAfterLeave(NodeId icon) {
+    NodeId previous = kernel.lastCurrent;
+    KernelSetCurrent(icon, kStateHold);
+    if (!NodeIsAncestor(icon, previous)) {
+        RaiseIfWatched(previous);
+        RaiseIfWatched(icon);
+    }
+    bool hasButton = place.type != kInteractionIcon || NodeGetProperty(icon, 0x208, 0x780) != 0;
+    if (hasButton) stage.showContinueButton(icon);
+}
+
+bool KernelReleaseHold(bool force) {
+    if (place.state != kStateHold) return false;
+    if (!force && stage.hasObject(place.icon, ObjectKind::kContinueButton)) return false;
+    stage.eraseObject(place.icon, ObjectKind::kContinueButton);
+    place.state = kStateAdvance;
+    return true;
+}
+
+void KernelSetState(EngineState state) { place.state = state; }
+
+void KernelSetCurrent(NodeId icon, EngineState state) {
+    place.icon = kernel.lastCurrent = icon;
+    place.type = NodeGetType(icon);
+    place.state = state;
+}
+
+NodeId KernelLastCurrentIcon() { return kernel.lastCurrent; }
+void KernelSetLastCurrentIcon(NodeId icon) { kernel.lastCurrent = icon; }
+
+void NoteContainerEntered(NodeId icon) {
+    auto note = [icon](NodeId& last, EngineEvent event) {
+        if (std::exchange(last, icon) != icon) RaiseEvent(event);
+    };
+    switch (NodeGetType(icon)) {
+        case kInteractionIcon: return note(place.lastInteraction, EngineEvent::kInteraction);
+        case kDecisionIcon: return note(place.lastDecision, EngineEvent::kDecision);
+        case kFrameworkIcon: return note(place.lastFramework, EngineEvent::kFramework);
+        default: return;
+    }
+}
+
+void RaiseIfWatched(NodeId icon) {
+    if (IconRunStateGet(icon, IconField::kWatched) != 0) RaiseIconEvent(EngineEvent::kCurrentIcon, icon);
+}
+
+void GiveSequenceNumber(NodeId icon) { IconRunStateSet(icon, IconField::kSequence, NextSequenceNumber()); }
+
+// --- What scripts ask ---
+
+NodeId GetLastInteractionIcon() { return place.lastInteraction; }
+NodeId GetLastDecisionIcon() { return place.lastDecision; }
+NodeId GetLastFrameworkIcon() { return place.lastFramework; }
+
+std::vector<CallListEntry>& KernelCallList() { return kernel.calls; }
+NavigationContext& KernelNavigation() { return kernel.navigation; }
+
+bool GetTrackAllInteractions() { return kernel.trackAll; }
+void SetTrackAllInteractions(bool track) { kernel.trackAll = track; }
+
+// --- For decisions ---
+
+NodeId& KernelExpiredDecision() { return kernel.expiredDecision; }
+
+void ArmRepeatKey(bool armed) {
+    kernel.repeatKeyArmed = armed;
+    kernel.repeatKeyTaken = false;
+}
+
+bool TakeRepeatKey() {
+    if (!kernel.repeatKeyArmed || kernel.repeatKeyTaken) return false;
+    return kernel.repeatKeyTaken = true;
+}
+
+bool RepeatKeyTaken() { return kernel.repeatKeyArmed && kernel.repeatKeyTaken; }
+
+}  // namespace player

@@ -1,0 +1,36 @@
+// Jumps from one piece file to another. Variables can be carried along, and a jump can be made to return: the piece
+// that was left then lies on a stack, which outlives the player in the file RESUME.QP0 beside the learner's records.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "player/store/files/file_spec.h"
+
+namespace player {
+
+struct SwitchRequest {
+    FileSpec target;
+    FileSpec records;       // of the new piece; only its folder counts
+    std::string variables;  // names to carry, divided by ","; "*" and "?" stand for characters
+    bool restart = false;   // leave the old piece as if it had never run
+    bool resumeAnyway = false;
+    bool forceSave = false;
+    bool exactName = false;  // try no other extensions
+
+    FileSpec leftPiece;  // filled in: what ran before, and its records
+    FileSpec leftRecords;
+};
+bool SwitchPiece(SwitchRequest& request);  // false: the old piece goes on
+
+void PushJump(const FileSpec& piece, const FileSpec& records, const std::string& variables);
+bool ReturnFromJump(bool restart);  // false: there is no piece to return to
+
+// --- The resume file ---
+FileSpec ResumeFileSpec(const std::string& folder);  // empty: where the learner's records lie
+void SaveResumeState();
+std::optional<FileSpec> PeekJumpFile(const FileSpec& resumeFile);  // the piece that it would resume
+bool ResumeJumpFile(const FileSpec& resumeFile);                   // switches to that piece
+void FreeJumpStack();
+
+}  // namespace player

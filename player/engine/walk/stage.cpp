@@ -1,0 +1,7 @@
+#include "player/engine/walk/stage.h"
+
+namespace player {
+
+Stage stage;
+
+}  // namespace player

@@ -1,0 +1,41 @@
+// The plan of a jump: a queue of steps, worked out before the first one runs. A step that lets an icon run stops the
+// plan; what is left goes on later, also in another session. A plan that is made while another one runs comes before
+// the steps that are still waiting.
+#pragma once
+
+#include "player/store/records/record_id.h"
+
+namespace player {
+
+enum class StepKind : uint16_t {
+    kPassThrough = 1,  // container or map `a` on the way to its icon `b`; argument: what contains both ends
+    kExit = 2,         // leaves `a` for the target `b`
+    kRunList = 3,      // `b`, the first icon of a framework's list, is entered, and the plan stops
+    kNumber = 4,       // `a` (or nobody) gets the next sequence number
+    kDisarmResponses = 5,
+    kNavigation = 6,    // from `a` to `b`; flags: navigating
+    kDropCall = 7,      // `a`, which was called, won't return
+    kRetargetCall = 8,  // `b` returns in the place of `a`
+    kEraseLevel = 9,    // of container `a`; flags: the level
+    kArrive = 10,       // at `a`; argument: the engine's state
+    kArriveAndCall = 11,
+    kReturn = 12,
+    kLeave = 13,
+};
+
+struct PlanStep {
+    StepKind kind;
+    NodeId a = 0;
+    uint32_t argument = 0;
+    NodeId b = 0;
+    uint16_t flags = 0;
+};
+
+enum class OldPlan { kDrop, kKeep };
+void PlanReset(OldPlan old);  // before the first step of a plan
+void PlanPush(const PlanStep& step);
+bool PlanPop(PlanStep& step);  // false when there is none
+
+bool RunStep(const PlanStep& step);  // false: the plan stops here
+
+}  // namespace player

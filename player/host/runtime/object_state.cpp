@@ -1,0 +1,64 @@
+#include "player/host/runtime/object_state.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <limits>
+
+#include "player/host/runtime/instance.h"
+#include "player/host/registry/session.h"
+#include "zel/assets.h"
+#include "zel/stream.h"
+
+namespace player {
+namespace {
+
+constexpr int32_t kGrowth = 1024;
+
+}  // namespace
+
+ZelError SaveModletObject(ZelSession& session, IUnknown& object, Bytes& state) {
+    state.clear();
+    const auto keeper = ZelQuery<IZelModletPersist>(object);
+    int32_t size = 0;
+    if (!keeper) return ZelError::kOk;
+    ZelError error = keeper->GetSaveSize(&size);
+    if (error != ZelError::kOk || size <= 0) return error;
+
+    const auto control = ZelCreate<IZelHandleControl>(session, kZelHandleStream);
+    if (!control) return ZelError::kNoMemory;
+    const auto stream = ZelQuery<IZelStream>(*control);
+    error = control->AttachMemory(0, ZelStreamMode::kReadWrite, nullptr, 0, std::max(size, kGrowth));
+    if (error == ZelError::kOk) error = stream->Open(ZelStreamMode::kWrite, ZelStreamAccess::kSeekable);
+    if (error == ZelError::kOk) error = keeper->Save(stream.get());
+    if (error != ZelError::kOk) return error;
+    void* block = nullptr;
+    int32_t length = 0;
+    error = control->DetachMemory(&block, &length);
+    const auto* const bytes = static_cast<const uint8_t*>(block);
+    if (error == ZelError::kOk) state.assign(bytes, bytes + length);
+    std::free(block);
+    return error;
+}
+
+ZelError LoadModletObject(ZelSession& session, IUnknown& object, std::span<const uint8_t> state) {
+    const auto keeper = ZelQuery<IZelModletPersist>(object);
+    if (!keeper || state.empty()) return ZelError::kOk;
+    if (state.size() > std::numeric_limits<int32_t>::max()) return ZelError::kTooLarge;
+
+    const auto control = ZelCreate<IZelHandleControl>(session, kZelHandleStream);
+    void* const block = control ? std::malloc(state.size()) : nullptr;
+    if (block == nullptr) return ZelError::kNoMemory;
+    std::memcpy(block, state.data(), state.size());
+    const auto length = static_cast<int32_t>(state.size());
+    ZelError error = control->AttachMemory(length, ZelStreamMode::kRead, block, length, 0);
+    if (error != ZelError::kOk) {
+        std::free(block);
+        return error;
+    }
+    const auto stream = ZelQuery<IZelStream>(*control);
+    error = stream->Open(ZelStreamMode::kRead, ZelStreamAccess::kSeekable);
+    return error == ZelError::kOk ? keeper->Load(stream.get()) : error;
+}
+
+}  // namespace player

@@ -1,0 +1,47 @@
+// The functions and variables of the language that need nothing but the language itself. Each family hands in its
+// handlers when the player starts; other rooms do the same for theirs.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+
+#include "player/script/values/script_error.h"
+#include "player/script/values/value.h"
+
+namespace player {
+
+void StartScriptFunctions();  // all of the families below
+
+void StartCodeConversion();  // compiled code of pieces from the other platform
+
+void StartEvaluationFunctions();  // Eval and its kin
+void StartMathFunctions();
+void StartTextFunctions();
+void StartListFunctions();
+void StartRectFunctions();  // and conversions between types
+void StartDateFunctions();
+void StartFileFunctions();
+void StartVariableFunctions();
+void StartPlainVariables();  // constants, date and time
+void StartFileVariables();   // files, folders, the learner's name
+void StartIconVariables();
+
+// Runs a function in the authoring partner's window, for CallTarget. Without a partner there is no caller.
+struct PartnerAnswer {
+    ScriptError status = ScriptError::kNone;
+    ScriptValue value;
+};
+using PartnerCaller = PartnerAnswer (*)(uint16_t function, std::span<const ScriptValue> arguments);
+void SetPartnerCaller(PartnerCaller caller);
+
+// Where the learner's records lie; bare names of some file functions mean files there.
+void SetRecordsFolder(std::string folder);
+const std::string& RecordsFolder();
+
+// Fetches a text from the internet, for ReadURL and ReadExtFile; nothing when that fails or is given up. Without a
+// reader every address fails.
+using AddressReader = std::optional<std::string> (*)(const std::string& address);
+void SetAddressReader(AddressReader reader);
+
+}  // namespace player

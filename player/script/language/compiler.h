@@ -1,0 +1,55 @@
+// From source text to CompiledCode. A text is either one expression (conditions, properties, values in texts) or
+// a list of statements, one on a line; lines end with a carriage return.
+//
+// The tokenizer turns the text into a token stream that keeps all of it, with names as numbers. The compiler
+// parses the stream by recursive descent, writes instructions and literals, and puts the stream behind them.
+#pragma once
+
+#include "player/script/language/code.h"
+#include "player/script/values/script_error.h"
+
+namespace player {
+
+enum class SourceKind { kExpression, kStatements };
+
+// The characters that separate in the source text; 0 for those of the player's settings.
+struct SourceSeparators {
+    char decimal = 0;
+    char list = 0;
+};
+
+// The part of the source that an error is about.
+struct SourcePart {
+    size_t position = 0;
+    size_t length = 0;
+};
+
+// On success the block is filled, on failure the part.
+ScriptError ExprCompileText(NodeId icon, std::string_view text, SourceKind kind, SourceSeparators separators,
+                            Bytes& block, SourcePart& part);
+
+// While set, functions and variables may be used that belong to calculation icons. Returns the old flag.
+bool SetCalculationContext(bool calculation);
+
+// The message for an error, with the part of the text that it is about; empty for codes without one.
+std::string ExprErrorText(ScriptError error, std::string_view text = {}, SourcePart part = {0, 409});
+
+bool ExprIsComment(std::string_view text);  // begins with "--"
+
+// Compiles and runs a text that stands for a value, such as a stored list; assignments are locked. Variables and
+// functions can be refused before anything runs.
+enum class ConstantReferences { kAllowed, kRefused, kOnlyRectAndPoint };
+ScriptError EvalConstantText(NodeId icon, std::string_view text, ConstantReferences references,
+                             SourceSeparators separators, ScriptValue& value, SourcePart& part);
+
+// The item that makes triggers watch a compiled property: what its variables and functions depend on. It stands
+// beside the property (its number + 2000):
+//
+//     u32 0, u32 interval in ms after which to look again (0: none), u32 mask of event kinds
+//     { u16 event kind, u32 parameter, u32 second parameter } ...
+//
+// No bytes when nothing can change the value.
+Bytes ExprDependencies(const Bytes& block);
+constexpr uint16_t kDependencyItemOffset = 2000;
+
+}  // namespace player

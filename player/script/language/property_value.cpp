@@ -1,0 +1,106 @@
+#include "player/script/language/property_value.h"
+
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+
+#include "player/core/str.h"
+#include "player/script/language/compiler.h"
+#include "player/script/language/interpreter.h"
+#include "player/store/icons/icon_file_spec.h"
+#include "player/store/icons/node_record.h"
+
+namespace player {
+
+namespace {
+
+constexpr uint16_t kAttachedCalculation = 1001;
+constexpr uint16_t kComputed = 0;
+constexpr uint16_t kRunsOnEnter = 1;
+constexpr uint16_t kFileOfIcon = 8438;  // a variable without a name: the file that a script has set
+
+// Code that ran once stays ready to run, as long as the icon's data holds the same bytes. It outlives its place here
+// while it runs.
+std::shared_ptr<const CompiledCode> CodeOf(NodeId icon, uint16_t property) {
+    constexpr size_t kMostKept = 20000;
+    static std::unordered_map<uint64_t, std::shared_ptr<const CompiledCode>> kept;
+    std::span<const uint8_t> item = WorldGetNodeItemPtr(icon, property);
+    if (item.empty()) return nullptr;
+    std::shared_ptr<const CompiledCode>& code = kept[uint64_t{icon} << 16 | property];
+    if (code == nullptr || !std::ranges::equal(code->block(), item)) {
+        code = std::make_shared<const CompiledCode>(Bytes(item.begin(), item.end()));
+    }
+    std::shared_ptr<const CompiledCode> found = code;
+    if (kept.size() > kMostKept) kept.clear();
+    return found;
+}
+
+bool SetExpression(NodeId icon, uint16_t property, const std::string& expression) {
+    Bytes block;
+    SourcePart part;
+    ScriptError error = ExprCompileText(icon, expression, SourceKind::kExpression, {}, block, part);
+    return error == ScriptError::kNone && WorldSetNodeItemData(icon, property, block) == ErrorCode::kOk &&
+           WorldSetNodeItemData(icon, property + kDependencyItemOffset, {}) == ErrorCode::kOk;
+}
+
+}  // namespace
+
+std::optional<ScriptValue> RunIconCode(NodeId icon, NodeId holder, uint16_t item, bool assignmentsAllowed,
+                                       ScriptError* error) {
+    std::shared_ptr<const CompiledCode> code = CodeOf(holder, item);
+    if (code == nullptr) return std::nullopt;
+    ScriptValue value;
+    ScriptError result = EvalCompiled(icon, *code, value, assignmentsAllowed);
+    if (error != nullptr) *error = result;
+    return value;
+}
+
+std::optional<ScriptValue> IconPropValue(NodeId icon, uint16_t property, ScriptError* error) {
+    // Only the calculation is there for what it does; the others may not assign.
+    return RunIconCode(icon, icon, property, property == kAttachedCalculation, error);
+}
+
+bool IconPropBool(NodeId icon, uint16_t property, bool missing) {
+    std::optional<ScriptValue> value = IconPropValue(icon, property);
+    return value ? ValueIsTrue(*value) : missing;
+}
+
+int32_t IconPropLong(NodeId icon, uint16_t property, int32_t missing) {
+    std::optional<ScriptValue> value = IconPropValue(icon, property);
+    return value ? ValueToInteger(*value) : missing;
+}
+
+double IconPropReal(NodeId icon, uint16_t property, double missing) {
+    std::optional<ScriptValue> value = IconPropValue(icon, property);
+    return value ? ValueToReal(*value) : missing;
+}
+
+bool IconPropIsExpression(NodeId icon, uint16_t property) {
+    std::span<const uint8_t> code = WorldGetNodeItemPtr(icon, property);
+    return !code.empty() && !ExprIsStringLiteral(code);
+}
+
+bool IconRunOnEnter(NodeId icon) {
+    if (NodeGetProperty(icon, kComputed, kRunsOnEnter) == 0) return false;
+    bool before = SetCalculationContext(true);
+    bool ran = IconPropValue(icon, kAttachedCalculation).has_value();
+    SetCalculationContext(before);
+    return ran;
+}
+
+void StartPropertyValues() {
+    SetIconTextHost({
+        .runtimeFile =
+            [](NodeId icon) {
+                const VariablePlace* place = GetScriptHost().FindPlace(icon, icon, kFileOfIcon);
+                return place == nullptr ? std::string() : ValueToString(place->value);
+            },
+        .property = [](NodeId icon, uint16_t property) -> std::optional<std::string> {
+            std::optional<ScriptValue> value = IconPropValue(icon, property);
+            return value ? std::optional(ValueToString(*value)) : std::nullopt;
+        },
+        .setProperty = SetExpression,
+    });
+}
+
+}  // namespace player

@@ -1,0 +1,193 @@
+#include "player/store/files/file_spec.h"
+
+#include "platform/system/codepage.h"
+#include "platform/system/paths.h"
+#include "player/store/files/path_text.h"
+
+namespace player {
+namespace {
+
+constexpr std::string_view kSeparators = "\\/";
+
+FileNameLimits limits;
+FileSpec pieceFile;
+
+bool IsSeparator(char c) { return c == '\\' || c == '/'; }
+
+bool SameText(std::string_view a, std::string_view b) {
+    return a.size() == b.size() && platform::AnsiUpper(a) == platform::AnsiUpper(b);
+}
+
+std::string_view ExtensionOf(std::string_view name) {
+    size_t dot = name.rfind('.');
+    return dot == std::string_view::npos ? std::string_view() : name.substr(dot + 1);
+}
+
+bool NameFits(std::string_view name) {
+    return name.size() <= limits.name && ExtensionOf(name).size() <= limits.extension;
+}
+
+}  // namespace
+
+FileSpec::FileSpec(std::string_view path) {
+    size_t separator = path.find_last_of(kSeparators);
+    size_t colon = path.find(':');
+    if (separator != std::string_view::npos) {
+        place_ = path.substr(0, separator + 1);
+        name_ = path.substr(separator + 1);
+    } else {
+        if (colon == 1) place_ = path.substr(0, 2);
+        name_ = path.substr(colon + 1);  // npos + 1 is 0
+    }
+}
+
+FileSpec FileSpec::OfFolder(std::string_view folder) {
+    FileSpec spec;
+    spec.SetFolder(folder);
+    return spec;
+}
+
+FileSpec FileSpec::OfAddress(std::string_view address) {
+    FileSpec spec;
+    spec.kind_ = Kind::kInternet;
+    size_t name = address.substr(0, address.find('?')).find_last_of(kSeparators) + 1;
+    spec.place_ = address.substr(0, name);
+    spec.name_ = address.substr(name);
+    return spec;
+}
+
+bool FileSpec::HasDrive() const { return kind_ == Kind::kDisk && place_.size() > 1 && place_[1] == ':'; }
+bool FileSpec::HasFolder() const { return !place_.empty() && IsSeparator(place_.back()); }
+
+std::string FileSpec::GetDrive() const { return HasDrive() ? place_.substr(0, 2) + '\\' : ""; }
+std::string FileSpec::GetFolder() const { return HasFolder() ? place_ : ""; }
+
+std::string FileSpec::GetBaseName() const { return name_.substr(0, name_.rfind('.')); }
+std::string FileSpec::GetExtension() const { return std::string(ExtensionOf(name_)); }
+
+void FileSpec::SetFolder(std::string_view folder) {
+    if (kind_ == Kind::kInternet) {
+        *this = OfAddress(std::string(folder) + name_);
+        return;
+    }
+    place_ = folder;
+    if (!place_.empty() && !IsSeparator(place_.back())) place_ += '\\';
+}
+
+ErrorCode FileSpec::SetName(std::string_view name) {
+    if (kind_ == Kind::kInternet) {
+        *this = OfAddress(place_ + std::string(name));
+        return ErrorCode::kOk;
+    }
+    std::string last = FileSpec(name).name_;
+    if (!NameFits(last)) return ErrorCode::kInvalidName;
+    name_ = std::move(last);
+    return ErrorCode::kOk;
+}
+
+ErrorCode FileSpec::SetExtension(std::string_view extension) {
+    std::string name = GetBaseName();
+    if (limits.shortenBase && extension.size() < limits.name) {
+        name = name.substr(0, limits.name - 1 - extension.size());
+    }
+    if (!extension.empty()) (name += '.') += extension;
+    return SetName(name);
+}
+
+bool FileSpec::Equals(const FileSpec& other) const {
+    return kind_ == Kind::kDisk && other.kind_ == Kind::kDisk && SameText(place_, other.place_) &&
+           SameText(name_, other.name_);
+}
+
+bool FileSpec::SameFolder(const FileSpec& other) const {
+    if (kind_ == Kind::kInternet) return SameText(place_, other.place_);
+    return GetFolder() == other.GetFolder();
+}
+
+bool FileSpec::SameName(const FileSpec& other) const { return SameText(name_, other.name_); }
+
+bool FileSpec::SameExtension(const FileSpec& other) const {
+    return SameText(ExtensionOf(name_), ExtensionOf(other.name_));
+}
+
+void FileSpec::MakeRelative(const FileSpec& base) {
+    const std::string baseFolder = base.GetFolder();
+    if (kind_ == Kind::kInternet || place_.starts_with(".\\") || baseFolder.empty()) return;
+    if (SameText(std::string_view(place_).substr(0, baseFolder.size()), baseFolder)) {
+        place_.replace(0, baseFolder.size(), ".\\");
+    }
+}
+
+void FileSpec::ResolveRelative(const FileSpec& base) {
+    if (kind_ == Kind::kInternet || !HasFolder() || HasDrive() || place_.starts_with("\\\\")) return;
+    if (IsSeparator(place_[0])) {
+        if (base.HasDrive()) place_.insert(0, base.place_, 0, 2);
+    } else {
+        if (place_.starts_with(".\\") || place_.starts_with("./")) place_.erase(0, 2);
+        place_.insert(0, base.GetFolder());
+    }
+}
+
+std::string FileSpec::InfoText(int selector, size_t size) const {
+    constexpr std::string_view kUnknown = "Unknown";
+    bool isAddress = kind_ == Kind::kInternet;
+    std::string text;
+    switch (selector) {
+        case 0: text = empty() ? kUnknown : ShortenPathText(name_, size); break;
+        case 1:
+            if (empty()) {
+                text = kUnknown;
+                break;
+            }
+            for (char c : ShortenPathText(Path(), size, isAddress ? "\xC9" : "...")) {
+                text += c;
+                if (c == '&' && !isAddress) text += c;
+            }
+            break;
+        case 3:
+            if (isAddress) {
+                text = "Internet";
+                break;
+            }
+            [[fallthrough]];
+        case 2:
+        case 4: text = isAddress && empty() ? kUnknown : Path(); break;
+        default: break;
+    }
+    return size == 0 ? "" : text.substr(0, size - 1);
+}
+
+bool FileSpecIsValid(const FileSpec& spec) {
+    if (spec.kind() == FileSpec::Kind::kInternet) {
+        return !spec.empty() && spec.Path().find(' ') == std::string::npos;
+    }
+    return NameFits(spec.GetName()) && spec.Path().size() <= limits.path;
+}
+
+void SetFileNameLimits(const FileNameLimits& newLimits) { limits = newLimits; }
+
+void SetPieceFile(const FileSpec& file) { pieceFile = file; }
+const FileSpec& PieceFile() { return pieceFile; }
+
+std::string GetFileSpecFullPath(const FileSpec& spec) {
+    if (spec.empty() || spec.kind() == FileSpec::Kind::kInternet) return spec.Path();
+    FolderVisit visit(pieceFile);
+    return platform::FullPath(spec.Path());
+}
+
+void ResolveFileSpecRelative(FileSpec& spec) { spec.ResolveRelative(pieceFile); }
+
+FolderVisit::FolderVisit(const FileSpec& folder) : drive_(platform::CurrentDrive()) {
+    const std::string path = folder.GetFolder();
+    if (path.empty()) return;
+    char drive = platform::FullPath(path)[0];
+    folder_ = platform::CurrentFolder(drive);
+    if (platform::SetCurrentFolder(path)) platform::SetCurrentDrive(drive);
+}
+
+FolderVisit::~FolderVisit() {
+    if (!folder_.empty()) platform::SetCurrentFolder(folder_);
+    platform::SetCurrentDrive(drive_);
+}
+
+}  // namespace player

@@ -1,0 +1,191 @@
+#include "player/store/pieces/piece_file.h"
+
+#include <algorithm>
+
+#include "player/core/resources.h"
+#include "player/core/str.h"
+#include "player/store/files/file_layer.h"
+#include "player/store/pieces/library_links.h"
+#include "player/store/icons/node_record.h"
+#include "player/store/records/record_store.h"
+
+namespace player {
+namespace {
+
+constexpr uint16_t kPieceTitleItem = 20;
+constexpr size_t kFileTitleLimit = 40;
+
+PieceHost host;
+bool pieceIsOpen = false;
+
+// Calls what the host has; nothing (and success) for the rest.
+template <class Result, class... Parameters, class... Arguments>
+Result Ask(const std::function<Result(Parameters...)>& callback, Arguments&&... arguments) {
+    if (callback) return callback(std::forward<Arguments>(arguments)...);
+    if constexpr (!std::is_void_v<Result>) return Result();
+}
+
+LibraryHost LibraryHostOfPiece() {
+    return {.locate = LocateFileOnSearchPath,
+            .open = [](uint16_t slot, const FileSpec& file) { return OpenPiece(slot, file, true, true); },
+            .close = CloseFileSlot,
+            .ask = host.askForLibrary};
+}
+
+// Records that can't be read any more, not even partly; they are put aside, not deleted. Those of a newer player
+// stay in their place for it.
+bool AreUnusable(ErrorCode error) {
+    switch (error) {
+        case ErrorCode::kRecordDamaged:
+        case ErrorCode::kFileTooOld:
+        case ErrorCode::kRecordMissing:
+        case ErrorCode::kWrongFileType:
+        case ErrorCode::kShortRead:
+        case ErrorCode::kOldCrossPlatformFile: return true;
+        default: return false;
+    }
+}
+
+ErrorCode PutAside(const FileSpec& records) {
+    if (!FileIsReadable(records)) return ErrorCode::kOk;  // the learner's first run
+    FileSpec aside = records;
+    ErrorCode error = aside.SetExtension("bak");
+    if (error == ErrorCode::kOk) error = DeleteFileSpec(aside);
+    return error == ErrorCode::kOk ? MoveFileSpec(records, aside) : error;
+}
+
+ErrorCode StartRecords(const FileSpec& records, bool resumeAnyway) {
+    ErrorCode error = Ask(host.openRecordSession, records, resumeAnyway);
+    if (error == ErrorCode::kOk) return error;
+    bool keepsRecords = NodeGetProperty(MakeId(kPieceSlot, 1), 0x200, 0x308) != 0;
+    if (!keepsRecords) return Ask(host.newRecordSession, nullptr);
+    if (!AreUnusable(error)) return error;
+    error = PutAside(records);
+    return error == ErrorCode::kOk ? Ask(host.newRecordSession, &records) : error;
+}
+
+void EndRecords() {
+    if (pieceIsOpen) Ask(host.closeRecordSession);
+    pieceIsOpen = false;
+}
+
+}  // namespace
+
+void SetPieceHost(PieceHost newHost) {
+    host = std::move(newHost);
+    nodeTitleHooks.rootTitle = [] { return GetPieceFileTitle(true).substr(0, kFileTitleLimit); };
+}
+
+ErrorCode OpenPieceFile(const FileSpec& piece, const FileSpec* records, unsigned flags, bool showErrors) {
+    FileSpec file(GetFileSpecFullPath(piece));
+    Ask(host.waitCursor, true);
+    SetPieceFile(file);
+    ErrorCode error = OpenPiece(kPieceSlot, file, false, showErrors);
+    if (error == ErrorCode::kOk) {
+        LinkPieceLibraries(kPieceSlot, LibraryHostOfPiece());
+        pieceIsOpen = true;
+        error = StartRecords(records ? *records : Ask(host.recordsFile, file), (flags & kResumeAnyway) != 0);
+        if (error == ErrorCode::kOk) error = Ask(host.loadFontMap, kPieceSlot);
+        if (error == ErrorCode::kOk) {
+            Ask(host.present, flags);
+        } else {
+            if (error != ErrorCode::kDiskNotReady)
+                Ask(host.showOpenFailure, file.GetName(), FileErrorText(error));
+            CloseAllLibraries(LibraryHostOfPiece());
+            CloseFileSlot(kPieceSlot);
+        }
+    }
+    if (error != ErrorCode::kOk) SetPieceFile({});
+    Ask(host.waitCursor, false);
+    return error;
+}
+
+bool TryOpenPiece(const FileSpec& piece) { return OpenPieceFile(piece, nullptr, 0, true) == ErrorCode::kOk; }
+
+void PromptForPieceLoop() {
+    for (;;) {
+        std::optional<FileSpec> piece = Ask(host.askForPiece);
+        if (!piece) return Ask(host.closePlayer);
+        if (TryOpenPiece(*piece)) return;
+    }
+}
+
+bool PieceIsOpen() { return pieceIsOpen; }
+
+void ClosePiece(bool keepScriptObjects) {
+    bool wasLibrary = WorldSlotIsLibrary(kPieceSlot);
+    EndRecords();
+    Ask(host.beforeClosing, keepScriptObjects);
+    CloseAllLibraries(LibraryHostOfPiece());
+    Ask(host.freeMedia);
+    CloseFileSlot(kPieceSlot);
+    SetPieceFile({});
+    Ask(host.afterClosing, wasLibrary);
+}
+
+ErrorCode OpenPiece(uint16_t slot, const FileSpec& file, bool library, bool showErrors) {
+    ErrorCode error = FileIsReadable(file) ? FileInUseByOtherInstance(file, false) : ErrorCode::kNoSuchFile;
+    if (error == ErrorCode::kOk) {
+        RecordStoreOpenParams params;
+        params.slot = slot;
+        params.type = library ? kLibraryFile : kPieceFile;
+        params.file = file;
+        error = OpenRecordStore(std::move(params));
+        if (error == ErrorCode::kOk) {
+            error = WorldOpen(slot);
+            if (error != ErrorCode::kOk) CloseFileSlot(slot);
+        }
+    }
+    bool missingLibrary = library && (error == ErrorCode::kNoSuchFile || error == ErrorCode::kNoSuchPath);
+    if (error != ErrorCode::kOk && showErrors && !missingLibrary) {
+        Ask(host.showOpenFailure, file.GetName(), FileErrorText(error));
+    }
+    return error;
+}
+
+void CloseFileSlot(uint16_t slot) {
+    if (slot == kPieceSlot) EndRecords();
+    WorldClose(slot);
+}
+
+ErrorCode SaveRecordStoreAs(uint16_t slot, const FileSpec& target, bool switchTo) {
+    ErrorCode error = FileInUseByOtherInstance(target, true);
+    if (error == ErrorCode::kOk) error = CreateEmptyFile(target);
+    if (error != ErrorCode::kOk) return error;
+    OpenedFile file = OpenFileSpec(target, FileMode::kReadWrite);
+    error = file ? SaveRecordStoreAsFile(slot, std::move(*file), switchTo) : file.error();
+    if (error != ErrorCode::kOk) static_cast<void>(DeleteFileSpec(target));
+    return error;
+}
+
+std::string GetPieceFileTitle(bool keepExtension) {
+    constexpr int kUntitled = 1508;
+    constexpr int kPieceExtensions[] = {1472, 1473, 1481};
+    if (WorldSlotIsUntitled(kPieceSlot)) return LoadResString(kUntitled);
+    std::string extension = PieceFile().GetExtension();
+    bool isPiece = std::ranges::any_of(kPieceExtensions, [&extension](int text) {
+        return StrCompareNoCase(extension, LoadResString(text)) == 0;
+    });
+    return isPiece && !keepExtension ? PieceFile().GetBaseName() : PieceFile().GetName();
+}
+
+std::string GetPieceTitle() {
+    std::string title =
+        ItemGetString(WorldNodeDataPtr(MakeId(kPieceSlot, 1)), kPieceTitleItem, kItemLengthLimit);
+    return title.empty() ? GetPieceFileTitle() : title;
+}
+
+std::optional<FileSpec> LocateFileOnSearchPath(const FileSpec& file) {
+    FolderVisit visit(PieceFile());
+    if (auto found = FindFileOnPathList(Ask(host.searchPath), file)) return found;
+    if (!file.SameFolder(PieceFile())) {
+        FileSpec beside = file;
+        beside.SetFolder(PieceFile().GetFolder());
+        if (FileIsReadable(beside)) return beside;
+    }
+    if (auto found = FindFileInStandardFolders(file)) return found;
+    if (FileIsReadable(file)) return file;
+    return std::nullopt;
+}
+
+}  // namespace player

@@ -1,0 +1,350 @@
+#include "player/store/records/record_swap.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "player/core/internal_error.h"
+#include "player/store/icons/node_page.h"
+
+namespace player {
+namespace {
+
+std::array<SwapConverter, static_cast<size_t>(SwapPart::kCount)> converters;
+bool partLeftOut = false;  // of the record being converted: nobody has handed in its converter
+
+void RunConverter(SwapPart part, uint16_t id, ByteSwapper& data) {
+    if (SwapConverter converter = converters[static_cast<size_t>(part)]) {
+        converter(id, data);
+    } else {
+        partLeftOut = true;
+    }
+}
+
+// A script value as files keep it: its type stands in the second byte.
+void SwapValueCell(ByteSwapper& cell) {
+    if (cell.size() < 6) return;
+    uint8_t type = cell.bytes()[1];
+    bool whole = cell.size() == 16;
+    if ((type == 1 && whole) || (type >= 4 && type <= 9)) {
+        cell.Long(2);
+    } else if (type == 2 && whole) {
+        cell.Double(2);
+    } else if ((type == 0 || type == 19 || type == 20) && whole) {
+        cell.Long(4);
+        uint8_t storage = cell.bytes()[2];
+        if (storage == 2 || storage == 3) cell.Shorts(8, 2);
+    }
+}
+
+// --- The items of item-list records, by record type ---
+
+void SwapPairs(uint16_t, ByteSwapper& data) { data.Structs("2s", 4); }
+void SwapNothing(uint16_t, ByteSwapper&) {}
+void SwapValueItem(uint16_t, ByteSwapper& data) { SwapValueCell(data); }
+
+void SwapItemOfType23(uint16_t id, ByteSwapper& data) {
+    if (id == 1 && data.size() == 96) {
+        data.Struct(0, "4. s 3l 8. 3s 2l 8. 2s l 32. 4s");
+    } else if (id == 2 || id == 5 || id == 7 || id == 9 || id == 11 || id == 13) {
+        data.Longs(0, data.size() / 4);
+    } else if (id == 3) {
+        data.Short(0);
+    }
+}
+
+void SwapItemOfType18(uint16_t id, ByteSwapper& data) {
+    if (id == 1 || id == 5) {
+        data.Shorts(0, data.size() / 2);
+    } else if (id == 2 && data.size() == 96) {
+        data.Struct(0, "4. 4l s l 34. 2s l s l");
+    } else if (id == 9) {
+        data.Structs("4s", 8);
+    } else if (id == 3 || id == 4 || id == 6 || id == 7) {
+        SwapPairs(id, data);
+    }
+}
+
+struct ItemListRow {
+    int16_t type;
+    void (*item)(uint16_t id, ByteSwapper& data);
+};
+constexpr ItemListRow kItemLists[] = {
+    {10, SwapNothing},
+    {11, SwapNothing},
+    {12, SwapValueItem},
+    {13, SwapNothing},
+    {14, SwapNothing},
+    {15, SwapNothing},
+    {16, SwapNothing},
+    {17, SwapNothing},
+    {18, SwapItemOfType18},
+    {19, SwapPairs},
+    {20, SwapPairs},
+    {21, [](uint16_t, ByteSwapper& data) { data.Struct(0, "3s l"); }},
+    {22, [](uint16_t, ByteSwapper& data) { data.Struct(0, "4s"); }},
+    {23, SwapItemOfType23},
+    {24, [](uint16_t, ByteSwapper& data) { data.Struct(0, "s l 3s"); }},
+    {26, [](uint16_t, ByteSwapper& data) { data.Struct(0, "s l 3s"); }},
+    {27, SwapPairs},
+    {31, [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kButtonItem, id, data); }},
+    {33, [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kButtonPicture, id, data); }},
+    {35, SwapNothing},
+};
+
+// --- Icons ---
+
+// The areas behind an icon's links are bytes and bit fields, but for a few words. Which ones follows from its
+// kind and type.
+void SwapNode(ByteSwapper& node) {
+    uint32_t head = node.Fields32(0, {20, 1, 1, 2, 4, 4});
+    node.Shorts(4, 3);
+    unsigned kind = head >> 24 & 15;
+    unsigned type = head >> 28;
+    size_t kindArea = kNodeHeadSize;
+    size_t typeArea = kindArea + kKindAreaSizes[kind];
+    auto swapIfThere = [&node](size_t at, std::string_view layout, size_t size) {
+        if (at + size <= node.size()) node.Struct(at, layout);
+    };
+    if (kind == 3 || kind == 4 || kind == 7 || kind == 11)
+        swapIfThere(kindArea + 1, "2l", 8);  // its rectangle
+    // Library link, or heads of branch lists, or the icon that a navigate icon leads to.
+    if (type == 1 || type == 4 || type == 8 || type == 9 || type == 10 || type == 12 || type == 13) {
+        swapIfThere(typeArea, "s", 2);
+    }
+    if (type == 12) swapIfThere(typeArea + 2, "s", 2);
+    if (type == 1 || type == 4 || type == 14) swapIfThere(typeArea + 4, "s", 2);  // the link within the file
+}
+
+struct ItemRow {
+    uint16_t id;
+    std::string_view layout;
+    size_t repeatSize;  // 0: one structure; else as many as the item holds
+};
+constexpr ItemRow kIconItems[] = {
+    {5, "l", 4},
+    {6, "l", 4},
+    {7, "l", 4},
+    {8, "l", 4},
+    {9, "l", 4},
+    {11, "2s", 4},
+    {12, "2s l", 0},
+    {13, "2l", 0},
+    {14, "2s", 4},
+    {16, "2l", 0},
+    {21, "2l", 0},
+    {26, "l", 0},
+    {28, "s l s 2l 7s l s", 0},
+    {30, "2s", 4},
+    {31, "l", 0},
+    {32, "s l 2s", 0},
+    {33, "s l 4s", 0},
+    {36, "2s", 0},
+    {39, "2s", 4},
+    {40, "s", 0},
+    {50, "l", 4},
+    {51, "l", 4},
+    {52, "l", 4},
+    {53, "s 2l", 0},
+    {59, "2s", 0},
+    {60, "l", 0},
+    {61, "l", 4},
+    {62, "l", 0},
+    {75, "2s", 0},
+    {79, "l", 0},
+    {80, "l", 0},
+    {84, "2l s", 0},
+    {15, "l 2s 3l s 2l s", 32},
+};
+
+void SwapIconItem(uint16_t id, ByteSwapper& data) {
+    if (id >= 1000 && id < 3000) return RunConverter(SwapPart::kCompiledCode, id, data);
+    if (id >= 3000 && id < 5000) return RunConverter(SwapPart::kEngineItem, id, data);
+    switch (id) {
+        case 17: return RunConverter(SwapPart::kStyledText, id, data);
+        case 35:  // the icon's list of records
+            data.Shorts(0, 2);
+            data.Longs(4, data.size() / 4 - 1);
+            return;
+        case 77:
+        case 78:
+        case 86: return data.ItemList(0, SwapNothing);
+        case 87: return data.ItemList(0, SwapValueItem);
+        case 88: return data.ItemList(0, SwapPairs);
+        default: break;
+    }
+    for (const ItemRow& row : kIconItems) {
+        if (row.id != id) continue;
+        if (row.repeatSize == 0) {
+            data.Struct(0, row.layout);
+        } else {
+            data.Structs(row.layout, row.repeatSize);
+        }
+    }
+}
+
+// --- Whole records ---
+
+constexpr std::string_view kLibraryHead = "4s 2l s";  // of a library record's 512-byte elements
+
+// Element 0 is a header that counts the others.
+void SwapArray(ByteSwapper& record, size_t elementSize, std::string_view layout) {
+    record.Short(0);
+    record.Long(2);
+    uint32_t count = record.Long(6);
+    record.Long(10);
+    for (size_t i = 1; i <= count && record.ok(); ++i) record.Struct(i * elementSize, layout);
+}
+
+void SwapIconRunState(ByteSwapper& record) {
+    record.Long(0);
+    for (size_t at = 4; at + 4 <= record.size(); at += 4) {
+        record.Fields16(at, {9, 1, 1, 1, 1, 2, 1});
+        record.Fields16(at + 2, {8, 1, 1, 1, 1, 1, 1, 2});
+    }
+}
+
+void SwapValueCells(ByteSwapper& record) {
+    for (size_t at = 0; at + 16 <= record.size(); at += 16) {
+        ByteSwapper cell(record.bytes().subspan(at, 16), record.direction());
+        SwapValueCell(cell);
+    }
+}
+
+// Two arrays of 32-byte elements and a bitmap header; where they lie and how many there are stands in front.
+void SwapFrameMovie(ByteSwapper& record) {
+    uint16_t firstCount = record.Short(0);
+    uint16_t secondCount = record.Short(2);
+    record.Shorts(4, 2);
+    uint32_t first = record.Long(8);
+    uint32_t second = record.Long(12);
+    uint32_t bitmap = record.Long(16);
+    record.Struct(20, "l s 2l");
+    constexpr std::string_view kElement = "s 2l 2s 2l s 2l";
+    record.StructArray(first, kElement, firstCount);
+    record.StructArray(second, kElement, secondCount);
+    record.Struct(bitmap, "3l 2s 6l");
+}
+
+// Gives the place behind the bitmap's colours and rows.
+uint64_t SwapBitmap(ByteSwapper& record, size_t at) {
+    record.Long(at);
+    uint64_t width = record.Long(at + 4) & 0x7FFFFFFF;
+    uint64_t height = record.Long(at + 8) & 0x7FFFFFFF;
+    record.Short(at + 12);
+    uint64_t bits = record.Short(at + 14);
+    record.Long(at + 16);
+    uint64_t imageSize = record.Long(at + 20);
+    record.Longs(at + 24, 2);
+    uint64_t colors = record.Long(at + 32);
+    record.Long(at + 36);
+    if (colors == 0 && bits <= 8) colors = uint64_t{1} << bits;
+    if (imageSize == 0) imageSize = (width * bits + 31) / 32 * 4 * height;
+    return at + 40 + 4 * colors + imageSize;
+}
+
+void SwapBitmaps(ByteSwapper& record) {
+    uint64_t behind = SwapBitmap(record, 0);
+    if (behind + 40 <= record.size()) SwapBitmap(record, behind);
+}
+
+void SwapWordCountList(ByteSwapper& record) { record.Shorts(2, record.Short(0)); }
+
+void SwapLongSets(ByteSwapper& record) {
+    record.ItemList(0, [](uint16_t id, ByteSwapper& data) {
+        if (id <= 7) data.Longs(4, data.Short(0));
+    });
+}
+
+void SwapNodeData(ByteSwapper& record) {
+    record.LongOffsets([](ByteSwapper& list) { list.ItemList(0, SwapIconItem); });
+}
+
+// Every file has this record. Without styles it is only their head.
+void SwapTextStyles(ByteSwapper& record) {
+    constexpr size_t kHeadSize = 24;
+    if (record.size() == kHeadSize) {
+        record.Struct(0, "3s 3l 3s");
+    } else {
+        RunConverter(SwapPart::kTextStyles, 0, record);
+    }
+}
+
+struct RecordRow {
+    int16_t type;
+    void (*convert)(ByteSwapper& record);
+};
+const RecordRow kRecords[] = {
+    {1, [](ByteSwapper& record) { record.Shorts(0, std::min<size_t>(606, record.size() / 2)); }},
+    {2, [](ByteSwapper& record) { record.Longs(0, 2); }},
+    {3,
+     [](ByteSwapper& record) {
+         for (size_t at = 0; at + 8 <= record.size(); at += 8) {
+             record.Long(at);
+             record.Fields32(at + 4, {1, 1, 4, 26});
+         }
+     }},
+    {4,
+     [](ByteSwapper& record) {
+         for (size_t at = 0; at + 4 <= record.size(); at += 4) record.Fields32(at, {1, 7, 24});
+     }},
+    {5, [](ByteSwapper& record) { SwapArray(record, 16, "6s l"); }},
+    {6, [](ByteSwapper& record) { record.Longs(0, 2); }},
+    {7, [](ByteSwapper& record) { SwapArray(record, 512, kLibraryHead); }},
+    {8, [](ByteSwapper& record) { record.Struct(0, kLibraryHead); }},
+    {9, [](ByteSwapper& record) { record.Longs(0, 2); }},
+    {25, SwapTextStyles},
+    {28, [](ByteSwapper& record) { record.Shorts(0, record.size() / 2); }},
+    {29, SwapIconRunState},
+    {30, SwapValueCells},
+    {32, [](ByteSwapper& record) { record.Structs("2s", 4); }},
+    {34, [](ByteSwapper& record) { record.Shorts(0, record.size() / 2); }},
+    {36, [](ByteSwapper& record) { record.ShortOffsets(SwapNode); }},
+    {37, SwapNodeData},
+    {38, [](ByteSwapper& record) { record.LongOffsets([](ByteSwapper& part) { part.Short(0); }); }},
+    {39, [](ByteSwapper& record) { record.LongOffsets([](ByteSwapper&) {}); }},
+    {40,
+     [](ByteSwapper& record) {
+         record.ItemList(0,
+                         [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kFontMap, id, data); });
+     }},
+    {41, SwapWordCountList},
+    {42, SwapWordCountList},
+    {51, SwapFrameMovie},
+    {52, [](ByteSwapper& record) { RunConverter(SwapPart::kPicture, 0, record); }},
+    {53, SwapBitmaps},
+    {54, [](ByteSwapper& record) { record.Struct(0, "s 2l s 2l 2. s 4. d s l 3s"); }},
+    {57, SwapLongSets},
+};
+
+}  // namespace
+
+void SetSwapConverter(SwapPart part, SwapConverter converter) {
+    converters[static_cast<size_t>(part)] = converter;
+}
+
+uint16_t GetTypeFlags(int16_t type) {
+    return IsSystemRecordType(type) || type == -3 || type == -2 ? 0x4001 : 1;
+}
+
+ErrorCode SwapRecord(int16_t type, std::span<uint8_t> record, SwapDirection direction) {
+    if (type == -1) return ErrorCode::kNothingToResolve;
+    if (type == 50) return ErrorCode::kNotConvertible;
+    partLeftOut = false;
+    ByteSwapper swapper(record, direction);
+    for (const RecordRow& row : kRecords) {
+        if (row.type == type) row.convert(swapper);
+    }
+    for (const ItemListRow& row : kItemLists) {
+        if (row.type == type) swapper.ItemList(0, row.item);
+    }
+    if (!swapper.ok()) return ErrorCode::kRecordDamaged;
+    if (partLeftOut && direction == SwapDirection::kToFile) return ErrorCode::kNotConvertible;
+    if (partLeftOut) {  // the rest of the record is of use all the same
+        WriteErrorLog("Byte order",
+                      "parts of a record of type " + std::to_string(type) + " stay as they are");
+    }
+    return ErrorCode::kOk;
+}
+
+}  // namespace player

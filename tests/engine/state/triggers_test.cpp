@@ -1,0 +1,189 @@
+// Triggers tell when an expression has another value; sync points are icons that wait for one.
+#include "player/engine/state/triggers.h"
+
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/records_file.h"
+#include "player/engine/state/sync_points.h"
+#include "player/script/values/object_table.h"
+#include "tests/engine/piece_run.h"
+
+namespace player {
+namespace {
+
+constexpr uint16_t kSum = 1040, kLarge = 1041, kScore = 1042, kClock = 1043, kConstant = 1044;
+
+constexpr std::string_view kPiece = R"(
+piece "Triggers"
+    property 0x200 0x308 = 1
+variable v = 1
+variable w
+variable list = list "[1, 2]"
+display "A"
+    expression 1040 = "v + list[1]"
+    expression 1041 = "w > 2"
+    expression 1042 = "TotalCorrect"
+    expression 1043 = "SystemSeconds > 20000"
+    expression 1044 = "1 + 1"
+display "B"
+    expression 1040 = "v * 10"
+movie "M"
+    calculation "Timed" kind 1
+        property 0x100 0x430 = 1
+        expression 1057 = "0.5"
+        script
+            w := 100
+    calculation "Conditional" kind 1
+        expression 1058 = "v > 5"
+        script
+            w := 200
+)";
+
+std::string told;
+
+void Tell(NodeId owner, uint16_t property, const ScriptValue& value, uint32_t parameter) {
+    told += NodeGetName(owner) + std::to_string(property % 10) + "=" + ValueToString(value) +
+            (parameter == 0 ? " " : "! ");
+}
+
+class Triggers : public testing::Test {
+ protected:
+    Triggers() {
+        told.clear();
+        SetTriggerHandler(TriggerKind::kMotion, Tell);
+        SetTriggerHandler(TriggerKind::kDisplay, Tell);
+    }
+    static std::string Told() { return std::exchange(told, {}); }
+    std::string After(std::string_view variable, const ScriptValue& value) {
+        PieceRun::Assign(variable, value);
+        RunPendingTriggers();
+        return Told();
+    }
+
+    PieceRun piece{kPiece};
+    NodeId a = PieceRun::Icon("A"), b = PieceRun::Icon("B"), movie = PieceRun::Icon("M");
+};
+
+TEST_F(Triggers, TellOfNewValuesOnly) {
+    EXPECT_TRUE(AttachIconTrigger(TriggerKind::kMotion, a, kSum));
+    EXPECT_TRUE(AttachIconTrigger(TriggerKind::kMotion, a, kSum)) << "the same one";
+    EXPECT_TRUE(AttachIconTrigger(TriggerKind::kDisplay, b, kSum, 0, 7));
+    EXPECT_TRUE(AttachIconTrigger(TriggerKind::kMotion, a, kLarge, kTruthOnly));
+    EXPECT_FALSE(AttachIconTrigger(TriggerKind::kMotion, a, kConstant)) << "nothing can change it";
+    EXPECT_FALSE(AttachIconTrigger(TriggerKind::kMotion, b, kLarge)) << "there is no such expression";
+
+    EXPECT_EQ(After("v", 5), "A0=6 B0=50! ");
+    EXPECT_EQ(After("v", 5), "");
+    EXPECT_FALSE(TriggersArePending());
+    EXPECT_EQ(After("w", 3), "A1=1 ");
+    EXPECT_EQ(After("w", 4), "");
+
+    // A list that changes inside.
+    ScriptValue list = GetVariable(kRootIcon, 0, FindVariableOrSysVar(kRootIcon, "list"));
+    EXPECT_EQ(list.object()->SetAt(1, 10), ErrorCode::kOk);
+    EXPECT_EQ(After("w", 5), "A0=15 ");
+
+    RescanTriggers(TriggerKind::kMotion, a);
+    EXPECT_EQ(After("v", 6), "B0=60! ");
+}
+
+TEST_F(Triggers, LookAgainAfterEventsAndAfterATime) {
+    AttachIconTrigger(TriggerKind::kMotion, a, kScore);
+    PieceRun::Assign("TotalCorrect", 3);
+    RaiseEvent(EngineEvent::kDecision);
+    EXPECT_FALSE(TriggersArePending()) << "nobody listens for that";
+    RaiseEvent(EngineEvent::kInteraction, movie);
+    EXPECT_EQ(Told(), "");
+    RunPendingTriggers();
+    EXPECT_EQ(Told(), "A2=3 ");
+    PieceRun::Assign("TotalCorrect", 4);
+    RaiseIconEvent(EngineEvent::kInteraction, 0);
+    EXPECT_EQ(Told(), "A2=4 ") << "at once";
+
+    AttachIconTrigger(TriggerKind::kMotion, a, kClock);
+    PieceRun::Wait(600);
+    EXPECT_EQ(Told(), "A3=0 ");
+    platform::AdvanceRehearsalClock(20000000);
+    PieceRun::Wait(600);
+    EXPECT_EQ(Told(), "A3=1 ");
+}
+
+TEST_F(Triggers, MayBeAttachedAndDroppedByHandlers) {
+    SetTriggerHandler(TriggerKind::kMotion, [](NodeId owner, uint16_t, const ScriptValue& value, uint32_t) {
+        told += ValueToString(value) + " ";
+        RescanTriggers(TriggerKind::kMotion, owner);
+        AttachIconTrigger(TriggerKind::kDisplay, PieceRun::Icon("B"), kSum);
+        PieceRun::Assign("v", 3);
+        RaiseIconEvent(EngineEvent::kInteraction, 0);
+    });
+    AttachIconTrigger(TriggerKind::kMotion, a, kSum);
+    EXPECT_EQ(After("v", 2), "3 ");
+    RunPendingTriggers();
+    EXPECT_EQ(Told(), "B0=30 ");
+    EXPECT_EQ(After("v", 4), "B0=40 ");
+}
+
+TEST_F(Triggers, ComeBackWithTheRun) {
+    FileSpec records("C:\\T.REC");
+    CloseRecordSession();
+    ASSERT_EQ(NewRecordSession(&records), ErrorCode::kOk);
+    AttachIconTrigger(TriggerKind::kMotion, a, kSum);
+    AttachIconTrigger(TriggerKind::kDisplay, b, kSum, 0, 7);
+    EXPECT_EQ(After("v", 5), "A0=6 B0=50! ");
+    ASSERT_EQ(SaveRecordSession(true), ErrorCode::kOk);
+    CloseRecordSession();
+    ASSERT_EQ(OpenRecordSession(records, false), ErrorCode::kOk);
+    EXPECT_EQ(After("v", 5), "A0=6 B0=50! ") << "what they showed before is not known any more";
+}
+
+TEST_F(Triggers, AreAsManyAsCanBeSaved) {
+    uint32_t attached = 0;
+    while (attached < 2000 && AttachIconTrigger(TriggerKind::kMotion, a, kSum, 0, attached + 1)) ++attached;
+    EXPECT_GT(attached, 450u);
+    EXPECT_LT(attached, 700u);
+    EXPECT_EQ(SaveRecordSession(true), ErrorCode::kOk);
+}
+
+// --- Sync points ---
+
+TEST_F(Triggers, SyncPointsAreEnteredWhenTheirTimeComes) {
+    NodeId timed = PieceRun::Icon("Timed"), conditional = PieceRun::Icon("Conditional");
+    KernelSetCurrent(movie, kStateWait);
+    SyncSend(movie, SyncMessage::kArm);
+    PieceRun::Wait(300);
+    EXPECT_EQ(KernelCurrentIcon(), movie);
+    SyncSend(movie, SyncMessage::kJumped);
+    PieceRun::Wait(1000);
+    EXPECT_EQ(KernelCurrentIcon(), movie) << "its clock stands still";
+    SyncSend(movie, SyncMessage::kRearm);
+    PieceRun::Wait(300);
+    EXPECT_EQ(PieceRun::Value("w"), "100");
+
+    KernelSetCurrent(movie, kStateWait);
+    PieceRun::Assign("v", 6);
+    RunPendingTriggers();
+    EXPECT_EQ(KernelCurrentIcon(), conditional);
+    KernelSetCurrent(movie, kStateWait);
+    PieceRun::Assign("v", 7);
+    RunPendingTriggers();
+    EXPECT_EQ(KernelCurrentIcon(), movie) << "it was true before";
+    SyncSend(movie, SyncMessage::kDisarm);
+    PieceRun::Assign("v", 1);
+    RunPendingTriggers();
+    PieceRun::Assign("v", 8);
+    RunPendingTriggers();
+    EXPECT_EQ(KernelCurrentIcon(), movie);
+    EXPECT_NE(timed, 0u);
+}
+
+TEST_F(Triggers, SyncLevelsCountEvenWhenThereAreTooMany) {
+    for (int level = 1; level <= 12; ++level) EXPECT_EQ(SyncPush(), level <= 10);
+    for (int level = 1; level <= 12; ++level) EXPECT_TRUE(SyncPop());
+    EXPECT_FALSE(SyncPop());
+    // A piece that was saved while a child ran comes back without levels.
+    ChangeBranchData(movie).value = PieceRun::Icon("Timed");
+    EXPECT_EQ(SyncNextChild(movie), PieceRun::Icon("Conditional"));
+    EXPECT_EQ(SyncNextChild(movie), 0u);
+}
+
+}  // namespace
+}  // namespace player

@@ -1,0 +1,154 @@
+#include "platform/desktops/rehearsal.h"
+
+#include <fstream>
+#include <iterator>
+
+#include "platform/system/clock.h"
+#include "platform/system/programs.h"
+#include "platform/desktops/rehearsal_steps.h"
+#include "tests/platform/window_fixture.h"
+
+namespace platform {
+namespace {
+
+class RehearsalTest : public ::testing::Test {
+ protected:
+    RehearsalTest()
+        : folder_(std::filesystem::temp_directory_path() / ("q6_rehearsal_" + std::to_string(getpid()))) {
+        std::filesystem::create_directories(folder_);
+    }
+    ~RehearsalTest() override {
+        machine_.reset();
+        std::filesystem::remove_all(folder_);
+    }
+
+    std::string File(const std::string& name) const { return folder_ / name; }
+
+    static std::string Content(const std::string& file) {
+        std::ifstream stream(file, std::ios::binary);
+        return {std::istreambuf_iterator<char>(stream), {}};
+    }
+
+    // A window that draws a dot where it is clicked and writes what is typed.
+    void Start(const std::string& steps) {
+        std::ofstream(File("steps")) << steps;
+        machine_.reset();
+        MachineOptions options;
+        options.userFolder = File("home");
+        options.desktop = MakeRehearsal(File("steps"));
+        machine_ = std::make_unique<Machine>(std::move(options));
+        WindowClass windowClass;
+        windowClass.name = "sketch";
+        windowClass.procedure = Sketch;
+        windowClass.background = kColorWindow;
+        RegisterClass(windowClass);
+        window_ =
+            CreateWindow("sketch", "Sketch", kWsSysMenu | kWsVisible, {20, 20, 200, 150}, kNoWindow, 0, 0);
+    }
+
+    static int RunLoop() {
+        Message message;
+        while (GetMessage(message)) {
+            TranslateMessage(message);
+            DispatchMessage(message);
+        }
+        return static_cast<int>(message.wParam);
+    }
+
+    WindowId window_ = kNoWindow;
+    std::filesystem::path folder_;
+
+ private:
+    static LResult Sketch(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
+        if (message == kWmLButtonDown) {
+            Point at = PointOf(lParam);
+            WindowCanvas(window).FillRect(Rect(at.x - 2, at.y - 2, at.x + 3, at.y + 3), kBlack);
+        } else if (message == kWmChar) {
+            char typed = static_cast<char>(wParam);
+            WindowCanvas(window).TextOut(Point(10 * (typed % 16), 60), std::string_view(&typed, 1));
+        } else if (message == kWmDestroy) {
+            PostQuitMessage(0);
+        }
+        return DefWindowProc(window, message, wParam, lParam);
+    }
+
+    std::unique_ptr<Machine> machine_;
+};
+
+TEST_F(RehearsalTest, TheSameStepsGiveTheSamePixels) {
+    for (const char* run : {"1", "2"}) {
+        Start("wait 300\nclick 30,30   # a dot\ntype aBc\nshot " + File(run) + "\nclose\n");
+        EXPECT_EQ(RunLoop(), 0);
+    }
+    std::string picture = Content(File("1"));
+    EXPECT_GT(picture.size(), 100u);
+    EXPECT_EQ(picture, Content(File("2")));
+    Start("wait 300\nclick 31,30\ntype aBc\nshot " + File("3"));
+    EXPECT_EQ(RunLoop(), 0);
+    EXPECT_NE(picture, Content(File("3")));
+}
+
+TEST_F(RehearsalTest, DialogsAreAnsweredByTheStepsThatAreForThem) {
+    struct Case {
+        std::string steps;
+        bool isFileDialog;
+        std::vector<ModalAnswer::Kind> answers;  // the first and, once the player has slept, the last
+        std::string text;
+    };
+    const Case cases[] = {
+        {"click 5,5", false, {ModalAnswer::kDefault, ModalAnswer::kDefault}, ""},
+        {"wait 10\nanswer Quit", false, {ModalAnswer::kNotYet, ModalAnswer::kButton}, "Quit"},
+        {"file C:\\A.Q6R", true, {ModalAnswer::kNotYet, ModalAnswer::kFile}, "C:\\A.Q6R"},
+        {"wait 10\nclick @25,45\nwait 5\nclick 5,5",
+         false,
+         {ModalAnswer::kNotYet, ModalAnswer::kDefault},
+         ""},
+        {"screen " + File("all") + "\nanswer No", false, {ModalAnswer::kNotYet, ModalAnswer::kButton}, "No"},
+    };
+    for (const Case& test : cases) {
+        Start(test.steps);
+        ModalAnswer answer = AskRehearsal(window_, test.isFileDialog);
+        EXPECT_EQ(answer.kind, test.answers[0]) << test.steps;
+        for (int i = 0; i < 100 && answer.kind == ModalAnswer::kNotYet; ++i) {
+            Message message;
+            while (PeekMessage(message, kNoWindow, 0, 0, Peek::kRemove)) DispatchMessage(message);
+            WaitForMessage(20);
+            answer = AskRehearsal(window_, test.isFileDialog);
+        }
+        EXPECT_EQ(answer.kind, test.answers[1]) << test.steps;
+        EXPECT_EQ(answer.text, test.text);
+    }
+}
+
+TEST_F(RehearsalTest, WhatCannotBeDoneEndsTheRunWithStatus3) {
+    ::testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const std::pair<const char*, const char*> cases[] = {
+        {"dance 1,1", "line 1"},
+        {"wait soon", "line 1"},
+        {"\nclick 1000,1000", "line 2.*outside"},
+        {"key NoSuchKey", "no such key"},
+        {"screen /nowhere/a.png", "cannot be written"},
+    };
+    for (auto [steps, complaint] : cases) {
+        EXPECT_EXIT((Start(steps), RunLoop()), ::testing::ExitedWithCode(3), complaint) << steps;
+    }
+    auto neverEnd = [&] {
+        Start("wait 10");
+        PostMessage(window_, kWmUser, 0, 0);
+        Message message;
+        while (true) PeekMessage(message, kNoWindow, 0, 0, Peek::kRemove);  // hears, but does nothing
+    };
+    EXPECT_EXIT(neverEnd(), ::testing::ExitedWithCode(3), "does not end");
+}
+
+TEST_F(RehearsalTest, OtherProgramsAreOnlyTold) {
+    Start("");
+    testing::internal::CaptureStdout();
+    EXPECT_EQ(StartProgram("NOTEPAD.EXE", "C:\\A.TXT", ""), Launch::kStarted);
+    EXPECT_EQ(StartProgram("C:\\NONE.EXE", "", ""), Launch::kNotFound);
+    EXPECT_EQ(OpenDocument("C:\\A.TXT"), Launch::kNotFound);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "start \"NOTEPAD.EXE\" \"C:\\A.TXT\"\n");
+}
+
+}  // namespace
+}  // namespace platform

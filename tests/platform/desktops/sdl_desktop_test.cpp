@@ -1,0 +1,93 @@
+// The real desktop's window with the library's driver that shows nothing: what is pushed as its events must
+// come out as input, and what is presented must stand in its pixels.
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <vector>
+
+#include "platform/drawing/canvas.h"
+#include "platform/windows/desktop.h"
+#include "platform/windows/messages.h"
+
+namespace platform {
+namespace {
+
+class SdlDesktopTest : public testing::Test {
+ protected:
+    SdlDesktopTest() {
+        setenv("SDL_VIDEODRIVER", "dummy", 1);
+        desktop_ = MakeSdlDesktop({320, 200});
+    }
+
+    static void PushKey(bool down, SDL_Scancode scancode, SDL_Keycode code, int modifiers) {
+        SDL_Event event{};
+        event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
+        event.key.keysym = {scancode, code, static_cast<Uint16>(modifiers), 0};
+        SDL_PushEvent(&event);
+    }
+    static void PushText(const char* text) {
+        SDL_Event event{};
+        event.type = SDL_TEXTINPUT;
+        SDL_strlcpy(event.text.text, text, sizeof event.text.text);
+        SDL_PushEvent(&event);
+    }
+
+    struct Key {
+        bool down;
+        int virtualKey;
+        std::string text;
+        bool dead;
+        friend bool operator==(const Key&, const Key&) = default;
+    };
+    std::vector<Key> TakeKeys() {
+        std::vector<Key> keys;
+        while (std::optional<InputEvent> event = desktop_->NextEvent()) {
+            bool down = event->kind == InputEvent::kKeyDown;
+            if (down || event->kind == InputEvent::kKeyUp) {
+                keys.push_back({down, event->virtualKey, event->text, event->deadKey});
+            }
+        }
+        return keys;
+    }
+
+    std::unique_ptr<Desktop> desktop_;
+};
+
+TEST_F(SdlDesktopTest, KeysBringTheirTextAndGoUpAsTheyWentDown) {
+    PushKey(true, SDL_SCANCODE_A, SDLK_a, 0);
+    PushText("a");
+    PushKey(true, SDL_SCANCODE_LEFTBRACKET, SDLK_LEFTBRACKET, 0);  // types nothing yet: an accent
+    PushKey(true, SDL_SCANCODE_PAUSE, SDLK_PAUSE, KMOD_LCTRL);
+    PushKey(false, SDL_SCANCODE_PAUSE, SDLK_PAUSE, 0);
+    PushKey(true, SDL_SCANCODE_KP_4, SDLK_KP_4, KMOD_NUM);
+    PushText("4");
+    PushKey(false, SDL_SCANCODE_KP_4, SDLK_KP_4, 0);
+    EXPECT_TRUE(TakeKeys() == (std::vector<Key>{{true, 'A', "a", false},
+                                                {true, 219, "\u00B4", true},
+                                                {true, kVkCancel, "", false},
+                                                {false, kVkCancel, "", false},
+                                                {true, kVkNumpad0 + 4, "4", false},
+                                                {false, kVkNumpad0 + 4, "", false}}));
+}
+
+TEST_F(SdlDesktopTest, EachPixelBecomesASquare) {
+    Surface screen(320, 200, 32);
+    Canvas(screen).FillRect({5, 7, 6, 8}, Rgb(255, 128, 0));
+    desktop_->Present(screen, Region(screen.bounds()));
+    SDL_Surface* shown = SDL_GetWindowSurface(SDL_GetWindowFromID(1));
+    ASSERT_NE(shown, nullptr);
+    ASSERT_EQ(shown->format->BytesPerPixel, 4);
+    int colored = 0;
+    for (int y = 0; y < shown->h; ++y) {
+        const auto* row =
+            reinterpret_cast<const uint32_t*>(static_cast<uint8_t*>(shown->pixels) + y * shown->pitch);
+        for (int x = 0; x < shown->w; ++x) colored += (row[x] & 0xFFFFFF) == 0xFF8000;
+    }
+    int scale = shown->w / 320;
+    EXPECT_GT(scale, 1);
+    EXPECT_EQ(colored, scale * scale);
+}
+
+}  // namespace
+}  // namespace platform

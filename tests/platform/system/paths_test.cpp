@@ -1,0 +1,86 @@
+#include "platform/system/paths.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "tests/platform/test_drives.h"
+
+namespace platform {
+namespace {
+
+class PathsTest : public testing::Test {
+ protected:
+    void MakeHostFile(const std::string& below, const std::string& text = "x") {
+        std::filesystem::create_directories(std::filesystem::path(drives.Host(below)).parent_path());
+        std::ofstream(drives.Host(below)) << text;
+    }
+    TestDrives drives;
+};
+
+TEST_F(PathsTest, FullPathsFollowTheCurrentFolders) {
+    ASSERT_EQ(MakeFolder("D:\\Lessons"), FileError::kNone);
+    ASSERT_EQ(MakeFolder("C:\\Data"), FileError::kNone);
+    EXPECT_TRUE(SetCurrentFolder("lessons/"));
+    EXPECT_TRUE(SetCurrentFolder("C:\\Data"));
+    EXPECT_FALSE(SetCurrentFolder("C:\\Nowhere"));
+    EXPECT_EQ(CurrentDrive(), 'D');
+    EXPECT_EQ(CurrentFolder('c'), "C:\\Data");
+    EXPECT_EQ(CurrentFolder('Q'), "");
+
+    const std::pair<const char*, const char*> cases[] = {
+        {"a.q6r", "D:\\lessons\\a.q6r"},
+        {"..\\x/./y", "D:\\x\\y"},
+        {"\\X.TXT", "D:\\X.TXT"},
+        {"C:X.TXT", "C:\\Data\\X.TXT"},
+        {"c:\\a\\..\\..\\..\\b\\", "c:\\b\\"},
+        {"C:\\", "C:\\"},
+        {"", "D:\\lessons"},
+        {"\\\\SRV\\SHARE\\F.TXT", "\\\\SRV\\SHARE\\F.TXT"},
+    };
+    for (auto [path, full] : cases) EXPECT_EQ(FullPath(path), full) << path;
+    EXPECT_FALSE(HostPath("\\\\SRV\\SHARE\\F.TXT"));
+    EXPECT_FALSE(HostPath("Q:\\F.TXT"));
+}
+
+TEST_F(PathsTest, NamesAreFoundInAnyCaseTheExactOneFirst) {
+    MakeHostFile("d/Media/intro.wav");
+    EXPECT_EQ(HostPath("D:\\MEDIA\\INTRO.WAV"), drives.Host("d/Media/intro.wav"));
+    MakeHostFile("d/Media/INTRO.WAV");  // right after the folder was read
+    EXPECT_EQ(HostPath("D:\\MEDIA\\INTRO.WAV"), drives.Host("d/Media/INTRO.WAV"));
+    EXPECT_EQ(HostPath("D:\\media\\intro.wav"), drives.Host("d/Media/intro.wav"));
+    EXPECT_EQ(HostPath("D:\\MEDIA\\New\\File.TXT"), drives.Host("d/Media/New/File.TXT"));
+    EXPECT_EQ(PlayerPath(drives.Host("d/Media/intro.wav")), "D:\\Media\\intro.wav");
+    EXPECT_EQ(PlayerPath("/"), "Z:\\");
+    std::filesystem::remove(drives.Host("d/Media/INTRO.WAV"));
+    EXPECT_EQ(HostPath("D:\\MEDIA\\INTRO.WAV"), drives.Host("d/Media/intro.wav"));
+}
+
+// Every file can be listed, read and deleted by the name shown, and no other file is touched by it.
+TEST_F(PathsTest, NamesOutsideTheCodePageLeadToTheirOwnFile) {
+    const std::string names[] = {"\xC3\x84pfel.txt",              // in the code page
+                                 "\xC4pfel.txt",                  // the same, not in UTF-8
+                                 "\xD0\xBA\xD0\xBE\xD1\x82.txt",  // Cyrillic
+                                 "\xD0\xBA\xD0\xB8\xD1\x82.txt",
+                                 "___.txt",
+                                 "a\\b.txt",
+                                 "a_b.txt",
+                                 "what?.txt"};
+    for (const std::string& name : names) MakeHostFile("d/" + name, name);
+
+    EXPECT_EQ(TextOf("D:\\\xC4PFEL.TXT"), names[0]);
+    for (size_t left = std::size(names); left > 0; --left) {
+        auto list = ListFolder("D:\\", "*.*");
+        ASSERT_EQ(list->size(), left);
+        std::string path = "D:\\" + list->back().name;
+        std::string hostFile = drives.Host("d/" + TextOf(path));
+        EXPECT_EQ(PlayerPath(hostFile), path);
+        EXPECT_EQ(DeleteFile(path), FileError::kNone) << path;
+        EXPECT_FALSE(std::filesystem::exists(hostFile)) << path;
+    }
+    EXPECT_EQ(File::Open("D:\\a:b", Access::kWrite, Share::kAny, Create::kNew).error(),
+              FileError::kPathNotFound);
+}
+
+}  // namespace
+}  // namespace platform

@@ -1,0 +1,51 @@
+#include "platform/system/profile.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/platform/test_drives.h"
+
+namespace platform {
+namespace {
+
+class ProfileTest : public testing::Test {
+ protected:
+    TestDrives drives;
+};
+
+TEST_F(ProfileTest, ReadsValuesAsTheyWereMeant) {
+    ASSERT_TRUE(
+        WriteText("a.ini",
+                  "; [Preferences]\nfirst=0\n[ preferences ]\r\n;Size=1\n Size = 12 px \nName=\" x \"\n"
+                  "Empty=\nPair=a=b\n[Other]\nLate=1"));
+    EXPECT_EQ(ReadProfile("a.ini", "Preferences", "SIZE", ""), "12 px");
+    EXPECT_EQ(ReadProfile("a.ini", "Preferences", "name", ""), " x ");
+    EXPECT_EQ(ReadProfile("a.ini", "Preferences", "Empty", "d"), "");
+    EXPECT_EQ(ReadProfile("a.ini", "Preferences", "Pair", ""), "a=b");
+    EXPECT_EQ(ReadProfile("a.ini", "Preferences", "Late", "d"), "d");
+    EXPECT_EQ(ReadProfile("none.ini", "Preferences", "Late", "d"), "d");
+    EXPECT_EQ(ReadProfileInt("a.ini", "Preferences", "Size", 5), 12);
+    EXPECT_EQ(ReadProfileInt("a.ini", "Preferences", "Name", 5), 0);
+    EXPECT_EQ(ReadProfileInt("a.ini", "Preferences", "None", 5), 5);
+}
+
+TEST_F(ProfileTest, WritingKeepsAllOtherLines) {
+    ASSERT_TRUE(WriteText("a.ini", "; mine\n[One]\nodd line\nKey=1\n\n[Two]\nKey=2"));
+    EXPECT_EQ(WriteProfile("a.ini", "ONE", "key", "7"), FileError::kNone);
+    EXPECT_EQ(WriteProfile("a.ini", "one", "More", "8"), FileError::kNone);
+    EXPECT_EQ(WriteProfile("a.ini", "Two", "More", "9\r\n[Evil]"), FileError::kNone);
+    EXPECT_EQ(WriteProfile("a.ini", "Three", "Key", ""), FileError::kNone);
+    EXPECT_EQ(TextOf("a.ini"),
+              "; mine\n[One]\nodd line\nkey=7\nMore=8\n\n[Two]\nKey=2\nMore=9  [Evil]\n\n[Three]\nKey=\n");
+
+    EXPECT_EQ(WriteProfile("new.ini", "One", "Key", "1"), FileError::kNone);
+    EXPECT_EQ(TextOf("new.ini"), "[One]\r\nKey=1\r\n");
+}
+
+// A file that is there but can't be read isn't begun anew.
+TEST_F(ProfileTest, UnreadableFilesStay) {
+    ASSERT_EQ(MakeFolder("a.ini"), FileError::kNone);
+    EXPECT_EQ(WriteProfile("a.ini", "One", "Key", "1"), FileError::kAccessDenied);
+}
+
+}  // namespace
+}  // namespace platform

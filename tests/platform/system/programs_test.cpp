@@ -1,0 +1,70 @@
+#include "platform/system/programs.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <thread>
+
+#include "tests/platform/test_drives.h"
+
+namespace platform {
+namespace {
+
+// Programs that write down how they were called.
+class ProgramsTest : public testing::Test {
+ protected:
+    void SetUp() override {
+        if (const char* path = std::getenv("PATH")) oldPath_ = path;
+        std::filesystem::create_directory(drives_.Host("bin"));
+        setenv("PATH", (drives_.Host("bin") + ":/usr/bin:/bin").c_str(), 1);
+    }
+    void TearDown() override { setenv("PATH", oldPath_.c_str(), 1); }
+
+    void MakeProgram(const std::string& below) {
+        std::string file = drives_.Host(below);
+        std::ofstream(file) << "#!/bin/sh\n{ echo \"$#\"; echo \"$1\"; pwd; } > " << Told() << ".new\n"
+                            << "mv " << Told() << ".new " << Told() << '\n';
+        std::filesystem::permissions(file, std::filesystem::perms::owner_all);
+    }
+    std::string Told() const { return drives_.Host("told"); }
+    std::string WhatItTold() {
+        for (int i = 0; i < 10000 && !std::filesystem::exists(Told()); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+        std::ifstream file(Told());
+        std::string text{std::istreambuf_iterator<char>(file), {}};
+        std::filesystem::remove(Told());
+        return text;
+    }
+
+    TestDrives drives_;
+    std::string oldPath_;
+};
+
+TEST_F(ProgramsTest, ADocumentIsOneArgumentWhateverItsName) {
+    const std::string name = "a b; $(touch x) 'c'.txt";
+    ASSERT_TRUE(WriteText("D:\\" + name, "text"));
+    const std::string expected = "1\n" + drives_.Host("d/" + name) + '\n' + drives_.Host("d") + '\n';
+    MakeProgram("bin/notepad");
+    EXPECT_EQ(StartProgram("C:\\WINDOWS\\NOTEPAD.EXE", name, ""), Launch::kStarted);
+    EXPECT_EQ(WhatItTold(), expected);
+    MakeProgram("bin/xdg-open");
+    EXPECT_EQ(OpenDocument(name), Launch::kStarted);
+    EXPECT_EQ(WhatItTold(), expected);
+}
+
+TEST_F(ProgramsTest, StartsWhatThisMachineCanRun) {
+    MakeProgram("c/own.exe");
+    EXPECT_EQ(StartProgram("C:\\OWN.EXE", "", "C:\\WINDOWS"), Launch::kStarted);
+    EXPECT_EQ(WhatItTold(), "0\n\n" + drives_.Host("c/WINDOWS") + '\n');
+
+    ASSERT_TRUE(WriteText("C:\\OLD.EXE", "MZ and more"));
+    std::filesystem::permissions(drives_.Host("c/OLD.EXE"), std::filesystem::perms::owner_all);
+    EXPECT_EQ(StartProgram("C:\\OLD.EXE", "", ""), Launch::kNotFound);
+    EXPECT_EQ(OpenDocument("C:\\NONE.TXT"), Launch::kNotFound);
+    setenv("PATH", "", 1);
+    EXPECT_EQ(PrintDocument("C:\\OLD.EXE"), Launch::kNoProgram);
+}
+
+}  // namespace
+}  // namespace platform

@@ -1,0 +1,232 @@
+#include "player/store/pieces/piece_file.h"
+
+#include <gmock/gmock.h>
+
+#include "player/store/files/file_layer.h"
+#include "player/store/pieces/library_links.h"
+#include "player/store/icons/node_record.h"
+#include "player/store/records/record_file.h"
+#include "player/store/records/record_store.h"
+#include "tests/platform/test_drives.h"
+#include "tests/store/test_pieces.h"
+#include "tools/piece/lost_table.h"
+
+namespace player {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class PieceFileTest : public testing::Test {
+ protected:
+    PieceFileTest() {
+        host.showOpenFailure = [this](const std::string& file, const std::string& reason) {
+            messages.push_back(file + ": " + reason);
+        };
+        host.recordsFile = [](const FileSpec& piece) {
+            FileSpec records = piece;
+            EXPECT_EQ(records.SetExtension("rec"), ErrorCode::kOk);
+            return records;
+        };
+        SetPieceHost(host);
+    }
+    ~PieceFileTest() override {
+        ClosePiece();
+        SetPieceHost({});
+    }
+    static void Write(std::string_view path, const Bytes& bytes) {
+        ASSERT_EQ(platform::ReplaceFile(path, bytes), platform::FileError::kNone);
+    }
+
+    TestDrives drives;
+    PieceHost host;
+    std::vector<std::string> messages;
+};
+
+TEST_F(PieceFileTest, OpensAndNamesAPiece) {
+    Write("D:\\Lesson.q6r", ReadCase("p0.q6r"));
+    EXPECT_TRUE(TryOpenPiece(FileSpec("lesson.Q6R")));
+    EXPECT_TRUE(PieceIsOpen());
+    EXPECT_EQ(GetPieceTitle(), "Demo");
+    EXPECT_EQ(GetPieceFileTitle(), "lesson");
+    EXPECT_EQ(GetIconTitle(MakeId(kPieceSlot, 1)), "lesson.Q6R");
+    EXPECT_EQ(PieceFile().GetFolder(), "D:\\");
+    ClosePiece();
+    EXPECT_FALSE(PieceIsOpen());
+    EXPECT_TRUE(PieceFile().empty());
+    EXPECT_FALSE(WorldSlotIsOpen(kPieceSlot));
+    EXPECT_THAT(messages, IsEmpty());
+}
+
+TEST_F(PieceFileTest, SaysWhyAPieceDoesNotOpen) {
+    Bytes piece = ReadCase("p0.q6r");
+    Write("D:\\CUT.Q6R", Bytes(piece.begin(), piece.begin() + 60));
+    piece[12] = 0xF9;
+    Write("D:\\OLD.Q6R", piece);
+    EXPECT_FALSE(TryOpenPiece(FileSpec("D:\\NONE.Q6R")));
+    EXPECT_FALSE(TryOpenPiece(FileSpec("D:\\CUT.Q6R")));
+    EXPECT_FALSE(TryOpenPiece(FileSpec("D:\\OLD.Q6R")));
+    EXPECT_THAT(messages, ElementsAre("NONE.Q6R: no such file or directory", "CUT.Q6R: unknown error (5006)",
+                                      "OLD.Q6R: file format is too old"));
+    EXPECT_FALSE(PieceIsOpen());
+    EXPECT_TRUE(PieceFile().empty());
+}
+
+// What becomes of the learner's file when it can't be resumed from.
+TEST_F(PieceFileTest, NeverLosesRecordsOfOthers) {
+    std::string keeps = "piece \"Keeps records\"\n    property 0x200 0x308 = 1\n";
+    Write("D:\\KEEPS.Q6R", MakeTestPiece(keeps));
+    Write("D:\\PLAIN.Q6R", MakeTestPiece("piece \"Plain\"\n"));
+    ErrorCode opening = ErrorCode::kOk;
+    std::vector<std::string> fresh;
+    host.openRecordSession = [&opening](const FileSpec&, bool) { return opening; };
+    host.newRecordSession = [&fresh](const FileSpec* records) {
+        fresh.push_back(records ? records->GetName() : "none");
+        return ErrorCode::kOk;
+    };
+    SetPieceHost(host);
+
+    struct Case {
+        ErrorCode error;
+        const char* piece;
+        bool opens;
+        const char* fresh;
+        bool putAside;
+    };
+    for (const Case& each : {Case{ErrorCode::kOk, "KEEPS", true, "", false},
+                             {ErrorCode::kRecordDamaged, "KEEPS", true, "KEEPS.rec", true},
+                             {ErrorCode::kFileTooNew, "KEEPS", false, "", false},
+                             {ErrorCode::kPermissionDenied, "KEEPS", false, "", false},
+                             {ErrorCode::kPermissionDenied, "PLAIN", true, "none", false},
+                             {ErrorCode::kRecordDamaged, "PLAIN", true, "none", false}}) {
+        std::string records = std::string("D:\\") + each.piece + ".rec";
+        std::string aside = std::string("D:\\") + each.piece + ".bak";
+        ASSERT_TRUE(WriteText(records, "precious"));
+        ASSERT_TRUE(WriteText(aside, "older"));
+        opening = each.error;
+        fresh.clear();
+        EXPECT_EQ(TryOpenPiece(FileSpec(std::string("D:\\") + each.piece + ".Q6R")), each.opens);
+        EXPECT_EQ(fresh.empty() ? "" : fresh[0], each.fresh);
+        EXPECT_EQ(TextOf(each.putAside ? aside : records), "precious");
+        ClosePiece();
+    }
+}
+
+TEST_F(PieceFileTest, BindsLinksToLibraries) {
+    platform::FileError made = platform::MakeFolder("D:\\LIBS");
+    ASSERT_EQ(made, platform::FileError::kNone);
+    Write("D:\\LIBS\\SHARED.Q6E", MakeTestPiece(R"(
+        library "Shared"
+        display "Logo"           # 7
+            item 73 = u8 1
+            property 0x404 2 = icon "Second"
+        calculation "Sum"        # 8
+        display "Second"         # 9
+    )"));
+    auto piece = [](const char* byName) {
+        return MakeTestPiece(std::string("piece \"P\"\n") + byName + R"(
+display "Plain"
+display "Linked"
+    link "LIBS\\SHARED.Q6E" 7 "Logo"
+display "Again by another path"
+    link "D:\\LIBS\\SHARED.Q6E" 9 "Second"
+display "Moved"
+    link "LIBS\\SHARED.Q6E" 8 "second"
+display "In a lost library"
+    link "LOST.Q6E" 7 "Logo"
+display "In a file that is no library"
+    link "P.Q6R" 7 "Plain"
+)");
+    };
+    std::vector<std::string> asked;
+    host.askForLibrary = [&asked](const std::string& name) {
+        asked.push_back(name);
+        return std::optional<FileSpec>();
+    };
+    SetPieceHost(host);
+    auto icon = [](const char* title) { return NodeFindByName(kPieceSlot, title).icon; };
+
+    Write("D:\\P.Q6R", piece(""));
+    ASSERT_TRUE(TryOpenPiece(FileSpec("D:\\P.Q6R")));
+    EXPECT_THAT(asked, ElementsAre("LOST.Q6E", "P.Q6R"));
+    EXPECT_THAT(messages,
+                ElementsAre("P.Q6R: file has bad or wrong type"));  // a lost one is asked for without
+    constexpr uint16_t kLibrarySlot = 2;
+    EXPECT_EQ(ResolveIconLink(icon("Linked")), MakeId(kLibrarySlot, 7));
+    EXPECT_EQ(ResolveIconRef(icon("Linked")), MakeId(kLibrarySlot, 9));
+    EXPECT_TRUE(NodeHasItem73(icon("Linked")));
+    EXPECT_EQ(ResolveIconLinkForProperty(icon("Linked"), 1599), icon("Linked"));
+    EXPECT_EQ(ResolveIconLinkForProperty(icon("Linked"), 1600), MakeId(kLibrarySlot, 7));
+    EXPECT_EQ(ResolveIconLink(icon("Again by another path")), MakeId(kLibrarySlot, 9));
+    EXPECT_EQ(ResolveIconLink(icon("Moved")), 0U);  // number 8 is of another type
+    EXPECT_EQ(ResolveIconLink(icon("In a lost library")), 0U);
+    EXPECT_EQ(ResolveIconLink(icon("Plain")), icon("Plain"));
+    EXPECT_EQ(LibraryIconOf(icon("Plain")), 0U);
+    EXPECT_TRUE(WorldSlotIsLibrary(kLibrarySlot));
+    EXPECT_EQ(QueryLibraryFileOpen(FileSpec("D:\\libs\\shared.q6e")), 0);
+    EXPECT_EQ(QueryLibraryFileOpen(FileSpec("D:\\P.Q6R")), 2);
+    EXPECT_EQ(LibraryDisplayName(1), "SHARED.Q6E");
+    ClosePiece();
+    EXPECT_FALSE(WorldSlotIsOpen(kLibrarySlot));
+
+    // A piece that asks for it finds moved icons again by name.
+    Write("D:\\P.Q6R", piece("    property 0x201 0x410 = 1\n"));
+    ASSERT_TRUE(TryOpenPiece(FileSpec("D:\\P.Q6R")));
+    EXPECT_EQ(ResolveIconLink(icon("Moved")), MakeId(kLibrarySlot, 9));
+}
+
+TEST(PieceMakerTest, WritesTheKnownPieceByteForByte) {
+    std::string demo =
+        "piece \"Demo\"\n    property 0x200 0x102 = 1\n    unhashed\n    order little\nmap \"Intro\"\n";
+    EXPECT_EQ(MakeTestPiece(demo), ReadCase("p0.q6r"));
+
+    demo.replace(demo.find("little"), 6, "big");
+    EXPECT_EQ(MakeTestPiece(demo), ReadCase("p0b.q6r"));
+}
+
+// The maker reads back what it wrote; a part that nobody converts would be refused before.
+TEST(PieceMakerTest, ScriptsAndTextsHaveABigEndianForm) {
+    EXPECT_FALSE(MakeTestPiece(R"(
+        piece "P"
+            order big
+        variable count = 3
+        variable long = "kept in a record of its own"
+        calculation "Go"
+            script
+                count := CharCount(long)
+    )")
+                     .empty());
+}
+
+TEST(LostTableTest, PackedRecordsAreFoundAgain) {
+    Bytes file = ReadCase("p0z.q6r");
+    auto whole = RecordFile::Open(std::make_unique<MemoryFile>(file), {});
+    file.resize((*whole)->header().tablePosition);
+    auto found = RecordFile::Open(std::make_unique<MemoryFile>(piece::WithFoundRecords(file)), {});
+    ASSERT_TRUE(found);
+    EXPECT_THAT((*found)->numbers(), ElementsAre(1, 2, 3));  // the third is all that isn't packed
+    ErrorCode error = ErrorCode::kOk;
+    for (uint16_t number : {1, 2})
+        EXPECT_EQ((*found)->LoadCopy(number, error), (*whole)->LoadCopy(number, error));
+}
+
+TEST(PieceMakerTest, NamesTheLineOfAMistake) {
+    struct Case {
+        const char* text;
+        int line;
+    };
+    for (auto [text, line] : {Case{"", 1},
+                              {"map \"A\"", 1},
+                              {"piece \"P\"\nmap \"A", 2},
+                              {"piece \"P\"\nmap \"A\"\n  what", 3},
+                              {"piece \"P\"\nmap \"A\"\n  item 5 = 3", 3},
+                              {"piece \"P\"\nmap \"A\"\n  item 5 = u8 icon \"B\"", 3},
+                              {"piece \"P\"\nmap \"A\"\n  list 3\n", 3}}) {
+        auto made = piece::MakePiece(text);
+        ASSERT_FALSE(made) << text;
+        EXPECT_EQ(made.error().line, line) << made.error().text;
+    }
+}
+
+}  // namespace
+}  // namespace player
