@@ -1,5 +1,5 @@
 // The whole program from outside: how long until it shows its first picture, and what it costs while there is
-// nothing to do. The second needs a display: xvfb-run q6bench --benchmark_filter=Idle
+// nothing to do. The second needs a display: xvfb-run bench_start --benchmark_filter=Idle
 #include <benchmark/benchmark.h>
 #include <spawn.h>
 #include <sys/resource.h>

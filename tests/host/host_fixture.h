@@ -11,6 +11,7 @@
 #include "player/host/services/player_classes.h"
 #include "player/host/registry/session.h"
 #include "tests/platform/test_drives.h"
+#include "tests/test_folders.h"
 
 class HostTest : public testing::Test {
  protected:
@@ -24,7 +25,7 @@ class HostTest : public testing::Test {
         const std::filesystem::path target = drives_.Host("d/MODLETS/" + name);
         std::filesystem::create_directories(target.parent_path());
         std::filesystem::remove(target);  // one that is loaded must not change under the process
-        std::filesystem::copy_file(std::string(Q6_BINARIES) + "/TEST_MODLETS/" + modlet + ".k16", target);
+        std::filesystem::copy_file(BinariesFolder() + "/TEST_MODLETS/" + modlet + ".k16", target);
     }
 
     ZelError Start() {

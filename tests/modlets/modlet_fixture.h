@@ -8,11 +8,12 @@
 #include "tests/host/host_fixture.h"
 #include "zel/data.h"
 #include "zel/pixels.h"
+#include "tests/test_folders.h"
 
 class ModletTest : public HostTest {
  protected:
     static std::string BuiltFile(const std::string& modlet) {
-        return std::string(Q6_BINARIES) + "/MODLETS/" + modlet + ".k16";
+        return BinariesFolder() + "/MODLETS/" + modlet + ".k16";
     }
     void StartWith(std::initializer_list<const char*> modlets) {
         for (const std::string modlet : modlets)

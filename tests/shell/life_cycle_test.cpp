@@ -7,6 +7,7 @@
 #include "player/store/pieces/piece_file.h"
 #include "tests/platform/test_drives.h"
 #include "tests/ui/fatal_box.h"
+#include "tests/test_folders.h"
 
 namespace player {
 namespace {
@@ -25,7 +26,7 @@ bool Expect(bool condition, const char* what) {
 // An internal error deep inside a dialog of the running player.
 bool RunWithError(const std::string& showErrors, std::string& log) {
     TestScreen screen;
-    auto piece = std::string(Q6_TEST_DATA) + "/cases/p0.q6r";
+    auto piece = TestDataFolder() + "/cases/p0.q6r";
     WriteText("C:\\WINDOWS\\Q6W.INI", "[Debug]\r\nShowErrors=" + showErrors + "\r\n");
     bool wasOpen = false;
     screen.Then([&] {

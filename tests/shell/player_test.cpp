@@ -79,6 +79,7 @@ TEST_F(PlayerTest, TheSameStepsGiveTheSamePixels) {
 TEST_F(PlayerTest, SettingsBesideTheProgramComeBeforeThoseInTheWindowsFolder) {
     std::filesystem::create_directory(player.Path("program"));
     std::filesystem::copy_file(player.program, player.Path("program/q6play"));
+    std::filesystem::copy_file(BinariesFolder() + "/libplatform.so", player.Path("program/libplatform.so"));
     player.program = player.Path("program/q6play");
     player.CopyCase("p0.q6r", "c/A/LESSON.Q6R");
     player.Write("c/WINDOWS/Q6W.INI", "[Directory]\r\nPackages=C:\\A\r\n");

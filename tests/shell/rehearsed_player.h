@@ -11,6 +11,8 @@
 #include <iterator>
 #include <string>
 
+#include "tests/test_folders.h"
+
 class RehearsedPlayer {
  public:
     RehearsedPlayer() {
@@ -33,7 +35,7 @@ class RehearsedPlayer {
     }
     void CopyCase(const std::string& piece, const std::string& name) const {
         std::filesystem::create_directories(std::filesystem::path(Path(name)).parent_path());
-        std::filesystem::copy_file(std::string(Q6_TEST_DATA) + "/cases/" + piece, Path(name));
+        std::filesystem::copy_file(TestDataFolder() + "/cases/" + piece, Path(name));
     }
     bool Has(const std::string& name) const { return std::filesystem::exists(Path(name)); }
     std::string Read(const std::string& name) const {
@@ -41,7 +43,7 @@ class RehearsedPlayer {
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
-    std::string program = std::string(Q6_BINARIES) + "/q6play";
+    std::string program = BinariesFolder() + "/q6play";
 
     struct Run {
         int status;

@@ -10,9 +10,10 @@
 #include "player/core/bytes.h"
 #include "tools/piece/piece_maker.h"
 #include "tools/piece/piece_scripts.h"
+#include "tests/test_folders.h"
 
 inline player::Bytes ReadCase(const std::string& name) {
-    std::ifstream stream(std::string(Q6_TEST_DATA) + "/cases/" + name, std::ios::binary);
+    std::ifstream stream(TestDataFolder() + "/cases/" + name, std::ios::binary);
     EXPECT_TRUE(stream) << name;
     return {std::istreambuf_iterator<char>(stream), {}};
 }

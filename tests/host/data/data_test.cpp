@@ -1,6 +1,6 @@
 #include <string>
 
-#include "host_fixture.h"
+#include "tests/host/host_fixture.h"
 #include "zel/data.h"
 #include "zel/file.h"
 #include "zel/pixels.h"

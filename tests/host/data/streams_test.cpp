@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "host_fixture.h"
+#include "tests/host/host_fixture.h"
 #include "player/store/records/record_items.h"
 #include "player/store/records/record_store.h"
 #include "zel/stream.h"

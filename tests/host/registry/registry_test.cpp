@@ -2,7 +2,7 @@
 #include <cstring>
 #include <ctime>
 
-#include "host_fixture.h"
+#include "tests/host/host_fixture.h"
 #include "player/host/registry/folder_scan.h"
 #include "tests/host/modlets/probe.h"
 

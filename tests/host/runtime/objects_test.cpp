@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "host_fixture.h"
+#include "tests/host/host_fixture.h"
 #include "player/host/runtime/dictionary.h"
 #include "player/host/runtime/object_state.h"
 #include "zel/assets.h"

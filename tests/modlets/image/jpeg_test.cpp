@@ -7,8 +7,9 @@
 #include <random>
 #include <sstream>
 
-#include "modlet_fixture.h"
+#include "tests/modlets/modlet_fixture.h"
 #include "zel/sound.h"
+#include "tests/test_folders.h"
 
 namespace {
 
@@ -122,7 +123,7 @@ TEST_F(JpegTest, AHugeImageInASmallFileIsRefused) {
 }
 
 TEST_F(JpegTest, FourInksComeAsInksOrAsRgb) {
-    const std::string inks = Contents(std::string(Q6_TEST_DATA) + "/jpeg/cmyk.jpg");
+    const std::string inks = Contents(TestDataFolder() + "/jpeg/cmyk.jpg");
     const std::vector<ZelPixelType> offer = {ZelPixelType::kCmyk, ZelPixelType::kRgb};
     const ZelRef<ImageKeeper> asInks(new ImageKeeper), asRgb(new ImageKeeper(ZelPixelType::kRgb));
     ASSERT_EQ(Read(inks, *asInks), ZelError::kOk);
@@ -138,7 +139,7 @@ TEST_F(JpegTest, FourInksComeAsInksOrAsRgb) {
 
     // djpeg rounds to the nearest, this reader down.
     const ZelRef<ImageKeeper> image(new ImageKeeper(ZelPixelType::kRgb));
-    ASSERT_EQ(Read(Contents(std::string(Q6_TEST_DATA) + "/jpeg/ycck.jpg"), *image), ZelError::kOk);
+    ASSERT_EQ(Read(Contents(TestDataFolder() + "/jpeg/ycck.jpg"), *image), ZelError::kOk);
     std::string expected;
     ASSERT_TRUE(Reference("", expected));
     ASSERT_EQ(image->pixels.size(), expected.size());

@@ -5,7 +5,7 @@
 #include <zlib.h>
 
 #include "platform/system/paths.h"
-#include "test_drives.h"
+#include "tests/platform/test_drives.h"
 
 using namespace platform;
 
@@ -35,5 +35,5 @@ TEST(Modules, TellsWhyThereIsNone) {
 
 TEST(Modules, TheProgramKnowsItsPlace) {
     TestDrives drives;
-    EXPECT_EQ(ProgramPath(), ProgramFolder() + "test_platform");
+    EXPECT_EQ(ProgramPath(), ProgramFolder() + "test_platform_system");
 }
