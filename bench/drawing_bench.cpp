@@ -6,6 +6,8 @@
 #include <ctime>
 
 #include "platform/drawing/canvas.h"
+#include "player/display/drawing/bitmap_cache.h"
+#include "player/display/pictures/picture_play.h"
 
 namespace platform {
 namespace {
@@ -44,6 +46,20 @@ void Measure(benchmark::State& state, Draw draw) {
     const double time = ProcessorSeconds() - start;
     state.counters["to_memcpy"] = time / static_cast<double>(state.iterations()) / unit;
 }
+
+// A picture of one masked bitmap, drawn again from the bitmap cache. Goal: 4.
+void CachedMaskedBitmap(benchmark::State& state) {
+    constexpr player::RecordId kPicture = player::MakeId(player::kPieceSlot, 7);
+    player::CachedBitmap bitmap;
+    bitmap.destination = bitmap.image.emplace(kWidth, kHeight, 32).bounds();
+    Canvas(bitmap.mask.emplace(kWidth, kHeight, 1)).Ellipse(bitmap.destination);
+    player::InitBitmapCache(1);
+    AddToBitmapCache(kPicture, player::kWholePicture, std::move(bitmap));
+    Surface screen(kWidth, kHeight, 32);
+    Canvas canvas(screen);
+    Measure(state, [&] { player::RunPictContext(canvas, kPicture, {}, true); });
+}
+BENCHMARK(CachedMaskedBitmap);
 
 void FullScreenCopy(benchmark::State& state) {
     Surface screen(kWidth, kHeight, 32);

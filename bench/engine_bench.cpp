@@ -75,9 +75,9 @@ BENCHMARK(TenThousandCalculations)->UseManualTime()->Unit(benchmark::kMillisecon
 void DecisionRepeatsAMillionTimes(benchmark::State& state) {
     constexpr int kCount = 1000000;
     std::string text =
-        "piece \"Decide\"\nvariable n\ndecision \"D\"\n    property 0x200 0x5E0 = 3\n    expression 1002 = "
+        "piece \"Decide\"\nvariable n\ndecision \"D\"\n    repeat = fixed\n    times = "
         "\"1000000\"\n"
-        "    calculation \"P\" kind 1\n        script\n            n := n + 1\n";
+        "    calculation \"P\"\n        script\n            n := n + 1\n";
     Compare(state, text, kCount);
 }
 BENCHMARK(DecisionRepeatsAMillionTimes)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1);

@@ -5,11 +5,14 @@
 #include <filesystem>
 #include <string>
 
+#include "platform/system/files.h"
 #include "platform/system/modules.h"
 #include "platform/system/paths.h"
-#include "player/host/runtime/instance.h"
-#include "player/host/services/player_classes.h"
 #include "player/host/registry/session.h"
+#include "player/host/runtime/instance.h"
+#include "player/host/scripting/script_modlets.h"
+#include "player/host/services/player_classes.h"
+#include "player/script/language/function_table.h"
 #include "zel/stream.h"
 
 using namespace player;
@@ -40,6 +43,44 @@ void CreateQueryRelease(benchmark::State& state) {
     }
 }
 BENCHMARK(CreateQueryRelease);
+
+// The file plug-in with a text of 1 MB open, in lines of 50 bytes.
+struct OpenTextFile {
+    OpenTextFile() : session(CacheFile()) {
+        Start(session);
+        ScriptModletHostInit(session);
+        Bytes text(1'000'000, 'x');
+        for (size_t at = 49; at < text.size(); at += 50) text[at] = '\r';
+        (void)platform::ReplaceFile("C:\\Lines.txt", text);
+        key = ScriptModletNewObject("kemtrix", {});
+        Call("openFile", "C:\\Lines.txt", 1);
+    }
+    ~OpenTextFile() { ScriptModletHostShutdown(); }
+    template <typename... Values>
+    ScriptValue Call(const char* method, Values... values) {
+        ScriptValue arguments[] = {key, method, values...};
+        return CallSysFunc(0, FunctionId("CallObject"), arguments);
+    }
+    ZelSession session;
+    int32_t key = 0;
+};
+
+void CallObject(benchmark::State& state) {
+    OpenTextFile file;
+    for (auto _ : state) benchmark::DoNotOptimize(file.Call("getPosition"));
+}
+BENCHMARK(CallObject);
+
+void ReadLinesOfOneMegabyte(benchmark::State& state) {
+    OpenTextFile file;
+    int lines = 0;
+    for (auto _ : state) {
+        file.Call("setPosition", 0);
+        for (lines = 0; !file.Call("readLine").IsEmpty();) ++lines;
+    }
+    state.counters["lines"] = lines;
+}
+BENCHMARK(ReadLinesOfOneMegabyte)->Unit(benchmark::kMillisecond);
 
 void WarmStart(benchmark::State& state) {
     const std::string cache = CacheFile();

@@ -5,7 +5,9 @@
 #include "player/script/functions/functions.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/plain_host.h"
-#include "player/script/functions/text_pattern.h"
+#include "player/script/values/text_pattern.h"
+#include "player/engine/responses/typed_answers.h"
+#include "platform/system/heap.h"
 
 namespace player {
 namespace {
@@ -13,6 +15,7 @@ namespace {
 PlainHost& Host() {
     static PlainHost host;
     static const bool isReady = [] {
+        platform::KeepFreedMemory();
         StartScriptFunctions();
         SetScriptHost(&host);
         SetCalculationContext(true);

@@ -11,13 +11,23 @@ file(CREATE_LINK ${PROJECT_SOURCE_DIR}/tests/data ${CMAKE_BINARY_DIR}/test_data 
 
 # q6_tests(room [LINK ...] [NEEDS ...]): the files *_test.cpp of tests/<room> become the program test_<room>, those of
 # a folder in it test_<room>_<folder>. NEEDS: what the tests start or load while they run. Each file
-# tests/<room>/modlets/NAME.cpp becomes the plug-in file TEST_MODLETS/NAME.k16.
+# tests/<room>/modlets/NAME.cpp becomes the plug-in file TEST_MODLETS/NAME.k16, each tests/<room>/libraries/NAME.cpp
+# the library of outside code TEST_LIBRARIES/NAME.so.
 function(q6_tests room)
     cmake_parse_arguments(TESTS "" "" "LINK;NEEDS" ${ARGN})
     file(GLOB plugins CONFIGURE_DEPENDS tests/${room}/modlets/*.cpp)
     foreach(source ${plugins})
         get_filename_component(name ${source} NAME_WE)
         q6_plugin_file(${name} TEST_MODLETS ${source})
+        list(APPEND TESTS_NEEDS ${name})
+    endforeach()
+    file(GLOB libraries CONFIGURE_DEPENDS tests/${room}/libraries/*.cpp)
+    foreach(source ${libraries})
+        get_filename_component(name ${source} NAME_WE)
+        add_library(${name} MODULE ${source})
+        q6_use_precompiled(${name} plugin_headers)
+        set_target_properties(${name} PROPERTIES PREFIX ""
+            LIBRARY_OUTPUT_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/TEST_LIBRARIES)
         list(APPEND TESTS_NEEDS ${name})
     endforeach()
 

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "tools/piece/piece_maker.h"
+#include "player/engine/buttons/button_definitions.h"
 #include "tools/piece/piece_scripts.h"
 
 namespace {
@@ -29,6 +30,7 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "make_piece: cannot read %s\n", arguments[1]);
         return 2;
     }
+    player::StartButtonConversion();
     piece::MakeOptions options;
     options.compile = piece::CompileScript;
     options.readFile = [&source](const std::string& name) { return ReadFile(source.parent_path() / name); };

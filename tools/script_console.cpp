@@ -15,13 +15,16 @@
 #include <sstream>
 #include <string>
 
+#include "platform/desktops/machine.h"
 #include "player/engine/engine.h"
+#include "player/host/registry/session.h"
+#include "player/script/functions/functions.h"
 #include "player/script/language/compiler.h"
 #include "player/script/language/function_table.h"
-#include "player/script/functions/functions.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/plain_host.h"
 #include "player/script/language/variable_table.h"
+#include "player/shell/partner.h"
 
 namespace {
 
@@ -41,7 +44,10 @@ void PrintInstructions(const Bytes& block) {
 }
 
 void PrintMissing() {
-    StartEngine();  // which hands in the handlers of the rooms above the language
+    // These hand in the handlers of the rooms above the language.
+    StartEngine();
+    ParsePartnerSwitches("");
+    ZelSessionInit();
     for (const SysFuncEntry& row : kSysFuncTable) {
         uint16_t id = static_cast<uint16_t>(kFirstSysFunc + (&row - kSysFuncTable));
         if (!SysFuncHasHandler(id)) std::printf("function %d %s\n", id, std::string(row.name).c_str());
@@ -50,6 +56,7 @@ void PrintMissing() {
         uint16_t id = static_cast<uint16_t>(kFirstSysVar + (&row - kSysVarTable));
         if (!SysVarHasHandler(id)) std::printf("variable %d %s\n", id, std::string(row.name).c_str());
     }
+    ZelSessionShutdown();
 }
 
 // "\r" outside of quotes is a line end.
@@ -137,6 +144,9 @@ class Console {
 }  // namespace
 
 int main(int argumentCount, char** argumentTexts) {
+    platform::MachineOptions options;
+    options.userFolder = platform::UserFolder();
+    platform::Machine machine(std::move(options));
     StartScriptFunctions();
     bool showsCode = false;
     std::ifstream file;

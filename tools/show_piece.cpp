@@ -2,30 +2,33 @@
 //
 //     show_piece FILE             header, records, icon tree
 //     show_piece FILE icon N      an icon's settings and data
-//     show_piece FILE record N    a record's items, or its bytes when it holds none
+//     show_piece FILE record N    what a record holds, or its bytes when its form is unknown
 //     show_piece FILE hex N       a record's bytes
 //
 // A damaged file is shown as far as it goes. The status is 0 when everything could be read.
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
 #include <string>
 
-#include "platform/system/codepage.h"
 #include "player/core/item_list.h"
-#include "player/script/functions/functions.h"
-#include "player/store/pieces/library_links.h"
+#include "player/display/pictures/picture_swap.h"
+#include "player/engine/buttons/button_definitions.h"
+#include "player/script/language/code.h"
 #include "player/store/icons/node_record.h"
+#include "player/store/pieces/library_links.h"
 #include "player/store/pieces/piece_file.h"
 #include "player/store/records/record_file.h"
 #include "player/store/records/record_store.h"
+#include "player/text/text.h"
 #include "tools/piece/lost_table.h"
+#include "tools/piece/piece_view.h"
 
 namespace {
 
+using namespace piece;
 using namespace player;
 
 bool allRead = true;
@@ -33,73 +36,6 @@ bool allRead = true;
 void PrintProblem(const char* what, ErrorCode error) {
     allRead = false;
     std::printf("%s: error %u, %s\n", what, unsigned{Number(error)}, FileErrorText(error).c_str());
-}
-
-std::string Quoted(std::string_view text) {
-    std::string quoted = "\"";
-    for (char character : platform::Utf8FromAnsi(text))
-        quoted += character == '\r' ? std::string("\\r") : std::string(1, character);
-    return quoted + "\"";
-}
-
-void PrintHex(std::span<const uint8_t> bytes, int indent) {
-    for (size_t row = 0; row < bytes.size(); row += 16) {
-        std::printf("%*s%06zx ", indent, "", row);
-        std::string text;
-        for (size_t i = row; i < row + 16; ++i) {
-            if (i >= bytes.size()) {
-                std::printf("   ");
-                continue;
-            }
-            std::printf(" %02x", bytes[i]);
-            text += std::isprint(bytes[i]) ? static_cast<char>(bytes[i]) : '.';
-        }
-        std::printf("  %s\n", text.c_str());
-    }
-}
-
-void PrintItems(const TaggedItemList& list, int indent) {
-    ItemListForEach(list, [indent](uint16_t id, std::span<const uint8_t> data) {
-        std::printf("%*sitem %u, %zu bytes\n", indent, "", unsigned{id}, data.size());
-        PrintHex(data, indent + 2);
-        return true;
-    });
-}
-
-const char* RecordTypeName(int16_t type) {
-    switch (type) {
-        case 1: return "node table";
-        case 2: return "titles";
-        case 4: return "index of link names";
-        case 5: return "library links";
-        case 6: return "names of library links";
-        case 7: return "libraries";
-        case 9: return "link names";
-        case 10: return "library files";
-        case 11: return "variable names";
-        case 12: return "initial values";
-        case 24: return "cursors";
-        case 25: return "text styles";
-        case 28: return "title hashes";
-        case 29: return "icon flags";
-        case 31: return "buttons";
-        case 34: return "index of variable names";
-        case 36: return "icons";
-        case 37: return "icon data";
-        case 38: return "word index";
-        case 39: return "keywords";
-        case 40: return "font map";
-        case 52: return "picture";
-        case 53: return "bitmap";
-        default: return "";
-    }
-}
-
-const char* IconTypeName(uint8_t type) {
-    constexpr const char* kNames[] = {
-        "none",        "display", "motion", "erase", "interaction", "decision", "map",    "wait",
-        "calculation", "movie",   "sound",  "video", "framework",   "navigate", "sprite", "mentorix"};
-    return kNames[type & 15];
 }
 
 void PrintHeader(const RecordFileHeader& header, size_t fileSize) {
@@ -115,33 +51,57 @@ void PrintRecords(const RecordFile& records) {
     for (uint16_t number : records.numbers()) {
         const RecordEntry& entry = *records.Find(number);
         std::printf("%6u %4d %7u %7u %7u  %s%s%s\n", unsigned{number}, entry.type, entry.memorySize,
-                    entry.storedSize, entry.position, RecordTypeName(entry.type),
+                    entry.storedSize, entry.position, std::string(WordOfRecordType(entry.type)).c_str(),
                     entry.packMethod == kZlibStream ? ", packed" : "",
                     entry.order == ByteOrder::kBig ? ", big-endian" : "");
     }
 }
 
+Owners OwnersOf(NodeId icon) {
+    return piece::OwnersOf(NodeRecordPtr(icon), NodeGetType(NodeGetParent(icon)));
+}
+
+// The settings that are not 0, as a piece's text has them.
+std::string SettingsText(NodeId icon) {
+    std::string text;
+    for (const SettingName& setting : SettingNames()) {
+        uint16_t value =
+            setting.owners & OwnersOf(icon) ? NodeGetProperty(icon, setting.id, setting.spec) : uint16_t{0};
+        if (value == 0) continue;
+        text.append(", ").append(setting.word);
+        if (setting.type != "bool") text += " = " + WordOfValue(setting, value);
+    }
+    return text;
+}
+
 void PrintIconLine(NodeId icon, int depth) {
     const NodeRecord& node = NodeRecordPtr(icon);
-    std::printf("%*s%u %s", 2 * depth, "", unsigned{NumberOf(icon)}, IconTypeName(node.type));
-    std::string title = NodeGetName(icon);
-    if (!title.empty()) std::printf(" %s", Quoted(title).c_str());
-    if (node.kind != 0) std::printf(", kind %u", unsigned{node.kind});
-    if (NodeGetLibraryLink(icon) != 0) std::printf(", library link %u", unsigned{NodeGetLibraryLink(icon)});
+    std::string line(node.type == kNoIcon ? "none" : WordOfIconType(node.type));
+    if (std::string title = NodeGetName(icon); !title.empty()) line += " " + Quoted(title);
+    if (NodeParentIsType4(icon) && !WordOfResponseKind(node.kind).empty()) {
+        line.append(" ").append(WordOfResponseKind(node.kind));
+    } else if (node.kind != 0) {
+        line += " kind " + std::to_string(node.kind);
+    }
+    line += SettingsText(icon);
     const TaggedItemList& data = WorldNodeDataPtr(icon);
-    if (!data.empty()) std::printf(", items");
-    ItemListForEach(
-        data, [](uint16_t id, std::span<const uint8_t>) { return std::printf(" %u", unsigned{id}) > 0; });
-    std::printf("\n");
+    if (!data.empty()) line += "; items";
+    ItemListForEach(data, [&](uint16_t id, std::span<const uint8_t>) {
+        const ItemName* name = FindItem(id, OwnersOf(icon));
+        line += " " + (name ? std::string(name->word) : std::to_string(id));
+        return true;
+    });
+    std::printf("%*s%u %s\n", 2 * depth, "", unsigned{NumberOf(icon)}, line.c_str());
 }
 
 void PrintTree(NodeId icon, int depth) {
     constexpr int kDeepest = 64;
     PrintIconLine(icon, depth);
     if (depth >= kDeepest) return;
-    for (int list = 2; list <= 4; ++list) {
+    for (int list = kChildrenList; list <= kExitPaneList; ++list) {
         NodeId child = NodeListHead(icon, list);
-        if (child != 0 && list > 2) std::printf("%*slist %d\n", 2 * depth + 2, "", list);
+        if (child != 0 && list != kChildrenList)
+            std::printf("%*slist %s\n", 2 * depth + 2, "", list == kEntryPaneList ? "entry" : "exit");
         int count = NodeCountChildren(icon, list);
         for (; child != 0 && count > 0; --count, child = NodeNextSibling(child)) PrintTree(child, depth + 1);
     }
@@ -158,20 +118,19 @@ void PrintTree(uint16_t slot) {
 void PrintIcon(NodeId icon) {
     PrintIconLine(icon, 0);
     const NodeRecord& node = NodeRecordPtr(icon);
-    std::printf("parent %u, next %u, first child %u, flag A %d, flag B %d\n", node.parent, node.nextSibling,
-                node.firstChild, node.flagA, node.flagB);
+    std::printf("parent %u, next %u, first child %u\n", node.parent, node.nextSibling, node.firstChild);
     std::printf("kind area\n");
     PrintHex(node.kindArea, 2);
     std::printf("type area\n");
     PrintHex(node.typeArea, 2);
-    PrintItems(WorldNodeDataPtr(icon), 0);
+    PrintIconItems(icon, OwnersOf(icon));
 }
 
-void PrintRecord(RecordId id, bool asItems) {
+void PrintRecord(RecordId id, bool inItsForm) {
     RecordPtr record = LoadRecord(id);
     if (!record) return PrintProblem("record", RecordStoreLastError());
-    if (asItems && TaggedItemList::IsSound(record->bytes)) {
-        PrintItems(TaggedItemList(record->bytes), 0);
+    if (inItsForm) {
+        piece::PrintRecord(id, GetRecordType(id), record->bytes);
     } else {
         PrintHex(record->bytes, 0);
     }
@@ -229,6 +188,9 @@ int main(int count, char** arguments) {
     Bytes bytes{std::istreambuf_iterator<char>(stream), {}};
     size_t fileSize = bytes.size();
     StartCodeConversion();
+    StartPictureConversion();
+    StartTextConversion();
+    StartButtonConversion();
 
     std::string type(bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(std::min<size_t>(4, fileSize)));
     bool hasIcons = type != "WSTU";
@@ -238,7 +200,7 @@ int main(int count, char** arguments) {
         if (OpenDamaged(bytes) != ErrorCode::kOk) {
             std::printf("The record table is lost; what follows are the records that the data show.\n");
             hasIcons = false;
-            if (OpenBytes(piece::WithFoundRecords(bytes)) != ErrorCode::kOk) return 1;
+            if (OpenBytes(WithFoundRecords(bytes)) != ErrorCode::kOk) return 1;
         }
     }
     RecordFile& records = *GetRecordFile(kPieceSlot);

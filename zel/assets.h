@@ -96,19 +96,32 @@ struct ZelMMXSpriteCaps {
     int32_t drawing = 0;
 };
 
-// Other codes are mouse events; actors ignore what they don't know.
+// Actors ignore what they don't know.
 enum class ZelSpriteEvent : int32_t {
     kIdle = 0,
-    kKey = 9,
-    kCharacter = 10,
+    kMouseDown = 1,
+    kDoubleClick = 2,
+    kMouseUp = 3,  // over the sprite
+    kMouseUpOutside = 4,
+    kRightMouseDown = 5,
+    kRightDoubleClick = 6,
+    kRightMouseUp = 7,
+    kRightMouseUpOutside = 8,
+    kKey = 9,  // a character; 28 to 31 are left, right, up and down, 127 is Delete
+    kKeyUp = 10,
     kActivate = 11,
     kDeactivate = 12,
     kStep = 13,
     kShown = 14,
     kGone = 15,
-    kPause = 16,
-    kResume = 17,
+    kResume = 16,
+    kPause = 17,
+    kWindowShown = 18,
+    kWindowClosing = 19,
     kAssetChanged = 22,
+    kPointerEntered = 23,
+    kPointerLeft = 24,
+    kPointerMoved = 25,
 };
 
 struct ZelMMEventInfo {
@@ -192,20 +205,55 @@ struct IZelAssetIcon : IUnknown {
     virtual ZelError Reserved6() = 0;
     virtual ZelError Reserved7() = 0;
     virtual ZelError GetIconValue(int32_t number, ZelMMValue* out) = 0;
+    // From now on the asset's Notify gets the number and a ZelMMValue whenever the value becomes another.
     virtual ZelError SetIconValue(int32_t number, const ZelMMValue* value) = 0;
-    virtual ZelError RescanIconValue(int32_t number) = 0;
+    virtual ZelError RescanIconValue(int32_t number) = 0;  // and no longer
 
  protected:
     ~IZelAssetIcon() = default;
 };
 
-// The file that an asset's icon is linked to. The objects that give or take a path are the plug-in's.
+// Objects of the plug-in's that give and take a path. The player calls only the operations that have a name.
+struct IZelPathSource : IUnknown {
+    virtual ZelError Reserved3() = 0;
+    virtual ZelError Reserved4() = 0;
+    virtual ZelError Reserved5() = 0;
+    virtual ZelError Reserved6() = 0;
+    virtual ZelError Reserved7() = 0;
+    virtual ZelError Reserved8() = 0;
+    virtual ZelError Reserved9() = 0;
+    virtual ZelError Reserved10() = 0;
+    virtual ZelError Reserved11() = 0;
+    virtual ZelError Reserved12() = 0;
+    virtual ZelError Reserved13() = 0;
+    virtual ZelError Reserved14() = 0;
+    virtual ZelError Reserved15() = 0;
+    virtual ZelError Reserved16() = 0;
+    virtual ZelError Reserved17() = 0;
+    virtual ZelError GetPathLength(int32_t* length) = 0;
+    virtual ZelError GetPath(char* buffer, int32_t size) = 0;
+
+ protected:
+    ~IZelPathSource() = default;
+};
+
+struct IZelPathTarget : IUnknown {
+    enum Kind : int32_t { kAnyPath = -1, kAddress = 4 };
+    virtual ZelError SetPath(const char* path, Kind kind, int32_t reserved1, int32_t reserved2) = 0;
+    virtual ZelError Reserved4() = 0;
+    virtual ZelError Forwarded(int32_t argument) = 0;
+
+ protected:
+    ~IZelPathTarget() = default;
+};
+
+// The file that an asset's icon is linked to.
 struct IZelAssetFile : IUnknown {
     static constexpr ZelID kId = "1C292400-1A7C-11D2-A718-00A0C98B9FF5";
-    virtual ZelError CopyPath(IUnknown* source, int32_t reserved, IUnknown* target) = 0;
-    virtual ZelError SetIconFile(IUnknown* source) = 0;
-    virtual ZelError OpenIconFile(IUnknown* target) = 0;
-    virtual ZelError ForwardCall(IUnknown* object, int32_t argument) = 0;
+    virtual ZelError CopyPath(IZelPathSource* source, int32_t reserved, IZelPathTarget* target) = 0;
+    virtual ZelError SetIconFile(IZelPathSource* source) = 0;
+    virtual ZelError OpenIconFile(IZelPathTarget* target) = 0;
+    virtual ZelError ForwardCall(IZelPathTarget* object, int32_t argument) = 0;
     virtual ZelError Reserved7(int32_t) = 0;
     virtual int32_t HasIconFile() = 0;
     virtual ZelError OpenIconStream(IZelStream** out) = 0;
@@ -257,7 +305,7 @@ struct IZelMMChangeCollector : IUnknown {
 
 struct IZelChangeCollectorInit : IUnknown {
     static constexpr ZelID kId = "7B40B32E-51CC-11CF-9D58-080007EF5449";
-    virtual ZelError SetTarget(int32_t object) = 0;
+    virtual ZelError SetTarget(void* object) = 0;  // a display object of the player's, or null
 
  protected:
     ~IZelChangeCollectorInit() = default;

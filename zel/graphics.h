@@ -9,10 +9,14 @@
 #include "zel/object.h"
 #include "zel/values.h"
 
-// The player's own; plug-ins only hand them on.
-struct ZelDC;
-struct ZelWindow;
-struct ZelRegion;
+// Player and plug-ins draw on one machine. Who only hands these on needs nothing of it; who draws includes
+// platform/drawing/canvas.h. A window's canvas fixes its visible part when it is made: make one for each drawing.
+namespace platform {
+class Canvas;
+class Region;
+}  // namespace platform
+using ZelDC = platform::Canvas;
+using ZelRegion = platform::Region;
 
 struct ZelMMColorSpec {
     enum Type : uint8_t { kPaletteIndex = 0, kRgb = 1 };
@@ -53,10 +57,11 @@ struct ZelBitmapInfo {
 struct ZelGCDescriptor {
     enum Kind : int32_t { kWindow = 1, kDib = 2, kBitmap = 3 };
     int32_t kind = 0;
-    ZelDC* dc = nullptr;           // CopyFrom draws here, whatever the kind
-    const void* object = nullptr;  // the ZelWindow, the ZelBitmapInfo, or the player's bitmap (may be null)
-    const void* bits = nullptr;    // of a picture in memory
-    int32_t reserved = 0;
+    ZelDC* dc = nullptr;  // CopyFrom draws here, whatever the kind
+    const void* object =
+        nullptr;                 // kDib: the ZelBitmapInfo; kBitmap: the canvas's platform::Surface, or null
+    const void* bits = nullptr;  // of a picture in memory
+    ZelWindow window = 0;        // of kWindow
 };
 
 // How a copy combines with what is there. White is what shows through.
@@ -70,6 +75,10 @@ enum class ZelInk : int32_t {
     kMatte = 8,  // white areas that touch the border leave what was there
     kAlpha = 9,  // images with an alpha channel; image services only
     kBackgroundTransparent = 36,
+    // Image services only, like kAlpha.
+    kInverse = 1000,           // what is black in the picture inverts what was there
+    kInvertMatte = 1001,       // no picture: what kMatte would cover is inverted
+    kInvertTransparent = 1002  // likewise for kTransparent
 };
 
 struct IZelMMGC : IUnknown {
@@ -78,9 +87,9 @@ struct IZelMMGC : IUnknown {
     virtual ZelError GetDepth(int32_t* bits) = 0;
     virtual ZelError GetDescriptor(ZelGCDescriptor* out) = 0;
     virtual ZelError SetDescriptor(
-        const ZelGCDescriptor& descriptor) = 0;  // refused by the player's contexts
+        const ZelGCDescriptor& descriptor) = 0;  // refused by those that the player made
     // Stretches when the rectangles differ in size. `colors` (for sources of one bit a pixel) is null or
-    // foreground and background; `clip` may be null.
+    // foreground and background; `clip` may be null, and counts from the corner of the window or bitmap.
     virtual ZelError CopyFrom(const ZelRect& destination, IZelMMGC* source, const ZelRect& sourceRect,
                               ZelInk ink, const ZelMMColorSpec* colors, ZelRegion* clip) = 0;
 
@@ -92,15 +101,17 @@ constexpr ZelID kZelGraphicsContext = "E812AC60-50F4-11CF-96C6-080007EF5449";
 
 struct IZelMMGCInit : IUnknown {
     static constexpr ZelID kId = "77FEF70C-50F5-11CF-96C6-080007EF5449";
+    // With `release` the context deletes the canvas when it is done with it; a locked one refuses SetDescriptor.
     virtual ZelError Init(const ZelGCDescriptor& descriptor, uint8_t release, uint8_t locked) = 0;
-    virtual ZelError SetOwnedBitmap(void* bitmap) = 0;
+    virtual ZelError SetOwnedBitmap(void* bitmap) = 0;  // a platform::Surface, deleted with the context
 
  protected:
     ~IZelMMGCInit() = default;
 };
 
 // Masks: contexts of one bit a pixel that say where a picture shows. The first kind leaves out white areas
-// that touch the border, the second kind all white.
+// that touch the border, the second kind all white. What is left out is white in the mask (of the second kind
+// with a flag of 0: black). Where the first kind finds nothing to leave out, there is no mask and no error.
 struct IZelHostMask : IUnknown {
     static constexpr ZelID kId = "AE5C6B3A-00A8-ED2F-0000-080007CC18DF";
     virtual ZelError MaskFromGC(IZelMMGC* source, IZelMMGC** out, int32_t flag) = 0;

@@ -87,7 +87,7 @@ using ZelBuilder = ZelError (*)(ZelInstanceHeader* instance, void** out);
 
 struct ZelOffer {
     ZelID interfaceId;
-    ZelBuilder build = nullptr;  // null: listed, but not offered (yet)
+    ZelBuilder build = nullptr;
 };
 
 struct ZelClass {
@@ -97,12 +97,6 @@ struct ZelClass {
     ZelCreateProcedure create = nullptr;
     ZelDestroyProcedure destroy = nullptr;
     std::span<const ZelOffer> offers;
-};
-
-// Stands in a class's list for an interface that is not offered yet.
-template <typename Interface>
-struct ZelNotYet {
-    static constexpr ZelID kId = Interface::kId;
 };
 
 template <typename Part>
@@ -129,16 +123,9 @@ ZelError ZelBuild(ZelInstanceHeader* instance, void** out) {
     return error;
 }
 
-template <typename Object>
-constexpr ZelOffer ZelMakeOffer() {
-    if constexpr (requires { typename Object::Offered; })
-        return {Object::kId, ZelBuild<Object>};
-    else
-        return {Object::kId, nullptr};
-}
-
 template <typename... Objects>
-inline constexpr std::array<ZelOffer, sizeof...(Objects)> kZelOffers = {ZelMakeOffer<Objects>()...};
+inline constexpr std::array<ZelOffer, sizeof...(Objects)> kZelOffers = {
+    ZelOffer{Objects::kId, ZelBuild<Objects>}...};
 
 template <typename Data>
 ZelError ZelCreateData(ZelInstanceHeader* instance) {
@@ -154,8 +141,14 @@ void ZelDestroyData(ZelInstanceHeader* instance) {
     std::launder(reinterpret_cast<Data*>(instance + 1))->~Data();
 }
 
+// An interface that took the instance's bytes for data of another type would overwrite them.
+template <typename Object, typename Data>
+concept ZelFitsData =
+    std::same_as<typename Object::Data, Data> || std::same_as<typename Object::Data, ZelNoData>;
+
 template <typename Data, typename... Objects>
 constexpr ZelClass ZelMakeClass(const ZelID& id, int32_t version) {
+    static_assert((ZelFitsData<Objects, Data> && ...), "an interface's data is its class's, or ZelNoData");
     return {id,
             version,
             static_cast<int32_t>(sizeof(ZelInstanceHeader) + sizeof(Data)),
@@ -176,7 +169,7 @@ inline ZelError ZelGetInterface(std::span<const ZelClass> classes, ZelInstanceHe
                                 const ZelID& classId, const ZelID& interfaceId, void** out) {
     if (const ZelClass* const found = ZelFindClass(classes, classId))
         for (const ZelOffer& offer : found->offers)
-            if (offer.interfaceId == interfaceId && offer.build != nullptr) return offer.build(instance, out);
+            if (offer.interfaceId == interfaceId) return offer.build(instance, out);
     return ZelError::kNoInterface;
 }
 

@@ -1,5 +1,5 @@
-// Downloads. The player speaks no network protocol: a class that others provide does the transfer, puts the
-// data into a stream and reports to a sink. Without that class every download fails.
+// Downloads. A session does one transfer at a time: it puts the data into a stream and reports to a sink. The player
+// brings the class, for http, https and file addresses; it works only while it is pumped.
 #pragma once
 
 #include <cstdint>

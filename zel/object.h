@@ -20,6 +20,8 @@
 #include "zel/id.h"
 #include "zel/result.h"
 
+using ZelWindow = uint16_t;  // a window of the machine, by its platform::WindowId; 0: none
+
 struct IUnknown {
     static constexpr ZelID kId = "00000000-0000-0000-C000-000000000046";
     virtual ZelError QueryInterface(const ZelID& id, void** out) = 0;

@@ -12,7 +12,6 @@
 #include "zel/stream.h"
 
 struct IZelMMXAsset;
-struct ZelWindow;  // a window of the player; plug-ins only hand it on
 
 // What all receptors begin with.
 struct IZelReceptor : IUnknown {
@@ -33,7 +32,7 @@ struct IZelReader : IUnknown {
     virtual ZelError SetReaderOptions(IZelDict* options) = 0;
     virtual ZelError GetReaderOptions(IZelDict** options) = 0;
     virtual ZelError GetDefaultReaderOptions(IZelDict** options) = 0;
-    virtual ZelError GetReaderOptionsFromUser(ZelWindow* owner, IZelDict** options) = 0;
+    virtual ZelError GetReaderOptionsFromUser(ZelWindow owner, IZelDict** options) = 0;
     // kOk, kNotThisFormat, or an error when the medium can't be read.
     virtual ZelError CanRead(const ZelStorageMedium& medium, int32_t reserved) = 0;
     virtual ZelError CountUserSelectors(int32_t* count) = 0;  // frames, pages
@@ -55,7 +54,7 @@ struct IZelWriter : IUnknown {
     virtual ZelError SetWriterOptions(IZelDict* options) = 0;
     virtual ZelError GetWriterOptions(IZelDict** options) = 0;
     virtual ZelError GetDefaultWriterOptions(IZelDict** options) = 0;
-    virtual ZelError GetWriterOptionsFromUser(ZelWindow* owner, IZelDict** options) = 0;
+    virtual ZelError GetWriterOptionsFromUser(ZelWindow owner, IZelDict** options) = 0;
     virtual ZelError GetMaxWriteSize(int32_t* size) = 0;  // 0: no estimate
     virtual ZelError WriteToZelStorageMedium(const ZelStorageMedium& medium) = 0;
     virtual ZelError WriteToZelStream(IZelStream* stream) = 0;

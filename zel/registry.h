@@ -129,6 +129,7 @@ inline constexpr char kZelKeyActorType[] = "actorType";                      // 
 inline constexpr char kZelKeySymbolString[] = "symbolString";                // kText, names an asset's class
 inline constexpr char kZelKeyAssetCaps[] = "assetCaps";                      // kRaw, 4 bytes
 inline constexpr char kZelKeyMsgTable[] = "msgTable";                        // kText, see scripting.h
+constexpr int32_t kZelTransitionActorType = 2;
 
 // An entry with this interface id tells how to load its file: under "ModletLoadControlOptions" a kLong whose
 // bit 0 asks to load it at start and bit 1 never to unload it.

@@ -66,6 +66,9 @@ enum class [[nodiscard]] ZelError : uint32_t{
     kNoReader = 0x800412C1,
     kUnsupportedFormat = 0x800412C2,
     kDamagedMedia = 0x800412C3,
+    kNoMoreImages = 0x800412CA,
+    kCountUnknown = 0x800412CC,   // of selectors that are found only by reading on
+    kCancelled = 0x80045208,      // a dialog of options
     kMaybeReadable = 0x000412C3,  // CanRead: reading will show; no failure
 
     // The piece that plays

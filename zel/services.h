@@ -49,7 +49,8 @@ struct IZelPiece : IUnknown {
     virtual ZelError GetVariable(const char* name, int32_t icon, ZelMMValue* out) = 0;
     virtual ZelError SetVariable(const char* name, int32_t icon, int32_t create, const ZelMMValue* value) = 0;
     virtual ZelError GetPalette(int32_t* handle) = 0;
-    virtual ZelError ChangePalette(int16_t a, int16_t b, int16_t flags, int16_t c) = 0;
+    // A palette in the form that GetPalette gives. On success the handle is the player's.
+    virtual ZelError ChangePalette(int16_t handle, int16_t adopt, int16_t flags, int16_t reserved) = 0;
     virtual ZelError ResetPalette() = 0;
     virtual ZelError FindFile(const char* name, char* buffer,
                               int32_t size) = 0;  // as the piece finds its files
@@ -94,13 +95,15 @@ struct IZelHostHelp : IUnknown {
     ~IZelHostHelp() = default;
 };
 
-using ZelDialogProcedure = intptr_t (*)(ZelWindow* dialog, uint32_t message, uintptr_t wParam,
+using ZelDialogProcedure = intptr_t (*)(ZelWindow dialog, uint32_t message, uintptr_t wParam,
                                         intptr_t lParam);
 
+// Plug-in files have no dialog resources, so HostDialogBox finds none and answers -1. A plug-in runs a
+// platform::DialogTemplate of its own, with the main window as its owner.
 struct IZelHostDialogs : IUnknown {
     static constexpr ZelID kId = "D9088161-32BF-11D0-8151-00AA005F3C08";
     virtual int32_t HostDialogBox(void* module, const char* name, ZelDialogProcedure procedure) = 0;
-    virtual ZelError GetHostHandles(void** instance, ZelWindow** mainWindow) = 0;
+    virtual ZelError GetHostHandles(void** instance, ZelWindow* mainWindow) = 0;
     virtual int32_t HostDialogBoxParam(void* module, const char* name, ZelDialogProcedure procedure,
                                        intptr_t parameter) = 0;
     virtual ZelError BeginModal(int32_t reserved) = 0;  // around a dialog of the plug-in's own
@@ -176,7 +179,7 @@ struct ZelUtilityValues : ZelValueOperations<ZelUtilityStart> {
 struct IZelHostUtilities : ZelWindowOperations<ZelUtilityValues> {
     static constexpr ZelID kId = "AC96CF89-0045-5879-0000-0040105023FB";
     virtual int32_t HostDialogBox(void* module, const char* name, ZelDialogProcedure procedure) = 0;
-    virtual ZelError GetHostHandles(void** instance, ZelWindow** mainWindow) = 0;
+    virtual ZelError GetHostHandles(void** instance, ZelWindow* mainWindow) = 0;
     virtual ZelError NearestPaletteIndex(const uint8_t* rgb, uint8_t* index) = 0;
     virtual ZelError GetPaletteColor(int16_t index, uint8_t* rgb) = 0;
     virtual int32_t HostDialogBoxParam(void* module, const char* name, ZelDialogProcedure procedure,

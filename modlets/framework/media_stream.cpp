@@ -4,6 +4,17 @@
 
 #include "modlets/framework/modlet.h"
 
+ZelError StreamOfMedia(IZelHostCallback& host, IZelDataObject* object, const char* formatName,
+                       ZelRef<IZelStream>& stream) {
+    ZelRef<IZelFormatTable> formats;
+    ZelRef<IZelDataObjectMaker> services;
+    ZelFormatRecord format;
+    ZelError error = ModletCreate(host, kZelDataServices, formats);
+    if (error == ZelError::kOk) error = ModletCreate(host, kZelDataServices, services);
+    if (error == ZelError::kOk) error = formats->FormatIdFromName(formatName, &format.format);
+    return error == ZelError::kOk ? services->StreamFromDataObject(object, format, stream.Out()) : error;
+}
+
 ZelError MediaStream::Open(IZelHostCallback& host, const ZelStorageMedium& medium) {
     ZelRef<IZelDataObjectMaker> services;
     ZelRef<IZelStream> stream;
@@ -13,14 +24,8 @@ ZelError MediaStream::Open(IZelHostCallback& host, const ZelStorageMedium& mediu
 }
 
 ZelError MediaStream::Open(IZelHostCallback& host, IZelDataObject* object, const char* formatName) {
-    ZelRef<IZelFormatTable> formats;
-    ZelRef<IZelDataObjectMaker> services;
     ZelRef<IZelStream> stream;
-    ZelFormatRecord format;
-    ZelError error = ModletCreate(host, kZelDataServices, formats);
-    if (error == ZelError::kOk) error = ModletCreate(host, kZelDataServices, services);
-    if (error == ZelError::kOk) error = formats->FormatIdFromName(formatName, &format.format);
-    if (error == ZelError::kOk) error = services->StreamFromDataObject(object, format, stream.Out());
+    const ZelError error = StreamOfMedia(host, object, formatName, stream);
     return error == ZelError::kOk ? OpenStream(std::move(stream)) : error;
 }
 

@@ -27,3 +27,7 @@ class MediaStream {
 
     ZelRef<IZelStream> stream_;
 };
+
+// The same stream, not yet opened: for a reader whose stream outlives its Read.
+ZelError StreamOfMedia(IZelHostCallback& host, IZelDataObject* object, const char* formatName,
+                       ZelRef<IZelStream>& stream);

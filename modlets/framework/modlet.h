@@ -31,7 +31,13 @@
 //     MODLET_FILE(ZelMakeClass<CounterData, ModletRegister<Describe>, CounterScript>(kCounter, 1))
 //
 // Built with q6_modlet(NAME folder) it becomes MODLETS/NAME.k16. How classes and interfaces work is told in
-// zel/implement.h. Readers of media have most of their interface ready in modlets/framework/reader.h.
+// zel/implement.h. Readers of media have most of their interface ready in modlets/framework/reader.h;
+// host_services.h holds the player's services, zel/stream_base.h is most of a stream.
+//
+// A file includes zel, this framework and the machine (platform), never the player. The machine is the one that
+// the player has started: files, clock, canvases, fonts, sound and dialogs are called directly. What a file keeps
+// of it beyond its objects goes in IZelMMTerminator::Terminate, since static destructors run after the machine
+// has ended.
 #pragma once
 
 #include <cstdint>

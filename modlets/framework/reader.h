@@ -1,6 +1,7 @@
 // The common part of readers. A reader's class names the receptors that it can feed and writes CanRead and
-// Read; its data is a ReaderData or derives from it. What is ready here fits a reader without options and
-// selectors, and each answer may be overridden:
+// Read; its source lies in the instance when its data is a ReaderData or derives from it, else in each
+// interface object. What is ready here fits a reader without options and selectors, and each answer may be
+// overridden:
 //
 //     class BmpReader final : public ModletReader<BmpReader, ReaderData, IZelReceptorPixels> {
 //      public:
@@ -19,6 +20,15 @@ struct ReaderData {
     ZelRef<IZelDataObject> source;  // what to read next
 };
 
+// An empty dictionary, for options and selectors.
+inline ZelError ModletNewDict(IZelHostCallback& host, IZelDict** made) {
+    if (made == nullptr) return ZelError::kBadArgument;
+    *made = nullptr;
+    ZelRef<IZelDictMaker> maker;
+    const ZelError error = ModletCreate(host, kZelDataServices, maker);
+    return error == ZelError::kOk ? maker->NewDict(made) : error;
+}
+
 template <typename Self, typename Data, typename... Receptors>
 class ModletReader : public ZelInterface<Self, IZelReader, Data> {
  public:
@@ -36,14 +46,14 @@ class ModletReader : public ZelInterface<Self, IZelReader, Data> {
         return ZelError::kOk;
     }
     ZelError SetReaderDataSource(IZelDataObject* object) override {
-        this->data().source = ZelRef<IZelDataObject>::Share(object);
+        source() = ZelRef<IZelDataObject>::Share(object);
         return ZelError::kOk;
     }
 
     ZelError SetReaderOptions(IZelDict*) override { return ZelError::kOk; }
     ZelError GetReaderOptions(IZelDict** options) override { return NoOptions(options); }
     ZelError GetDefaultReaderOptions(IZelDict** options) override { return NoOptions(options); }
-    ZelError GetReaderOptionsFromUser(ZelWindow*, IZelDict** options) override { return NoOptions(options); }
+    ZelError GetReaderOptionsFromUser(ZelWindow, IZelDict** options) override { return NoOptions(options); }
 
     ZelError CountUserSelectors(int32_t* count) override {
         if (count != nullptr) *count = 0;
@@ -54,11 +64,46 @@ class ModletReader : public ZelInterface<Self, IZelReader, Data> {
 
  protected:
     ~ModletReader() = default;
+    ZelRef<IZelDataObject>& source() {
+        if constexpr (std::derived_from<Data, ReaderData>)
+            return this->data().source;
+        else
+            return ownSource_;
+    }
 
  private:
     static ZelError NoOptions(IZelDict** options) {
         if (options != nullptr) *options = nullptr;
         return ZelError::kOk;
+    }
+
+    ZelRef<IZelDataObject> ownSource_;
+};
+
+// The other way to have no options and selectors: the options are an empty dictionary, and asking for a dialog
+// or for selectors is an error.
+template <typename Self, typename Data, typename... Receptors>
+class ModletStrictReader : public ModletReader<Self, Data, Receptors...> {
+ public:
+    using ModletReader<Self, Data, Receptors...>::ModletReader;
+
+    ZelError GetReaderOptions(IZelDict** options) override { return ModletNewDict(this->host(), options); }
+    ZelError GetDefaultReaderOptions(IZelDict** options) override { return GetReaderOptions(options); }
+    ZelError GetReaderOptionsFromUser(ZelWindow, IZelDict** options) override { return Refuse(options); }
+    ZelError CountUserSelectors(int32_t* count) override { return Refuse(count); }
+    ZelError GetNthUserSelector(int32_t, char* name, IZelDict** selector) override {
+        if (name != nullptr) *name = '\0';
+        return Refuse(selector);
+    }
+
+ protected:
+    ~ModletStrictReader() = default;
+
+ private:
+    template <typename Value>
+    static ZelError Refuse(Value* out) {
+        if (out != nullptr) *out = {};
+        return ZelError::kBadArgument;
     }
 };
 

@@ -1,14 +1,15 @@
-// The box for when the program itself is broken. It is no window: it is painted over the screen, and mouse and
-// keyboard are asked directly, so that none of the player's procedures runs while it is up.
+// The box for when the program itself is broken. It is no window: it is painted over the screen, and input is read
+// as it comes, so that none of the player's procedures runs while it is up.
 #include <algorithm>
 #include <cstdio>
+#include <utility>
 
-#include "platform/drawing/art.h"
-#include "platform/system/clock.h"
 #include "platform/controls/control_paint.h"
 #include "platform/controls/dialogs.h"
+#include "platform/drawing/art.h"
+#include "platform/system/clock.h"
+#include "platform/system/prompter.h"
 #include "platform/windows/input.h"
-#include "platform/desktops/rehearsal.h"
 #include "platform/windows/screen.h"
 
 namespace platform {
@@ -78,27 +79,36 @@ class FatalBox {
                   "OK");
     }
 
-    void RunUntilClosed() const {
-        bool held = false;    // the mouse went down on the button
-        bool wasDown = true;  // whatever is held already does not count
-        bool keyWasDown = true;
+    void RunUntilClosed() {
+        DropInput();  // what came before the box does not count
         while (true) {
             Sleep(kPollEvery);  // shows what was painted
-            bool down = GetAsyncKeyState(kVkLButton) < 0;
-            bool isOver = button_.Contains(GetCursorPos());
-            if (down && !wasDown) held = isOver;
-            if (!down && wasDown && held && isOver) return;
-            if (down != wasDown) Paint(down && held);
-            wasDown = down;
-            bool keyDown = GetAsyncKeyState(kVkReturn) < 0 || GetAsyncKeyState(kVkSpace) < 0 ||
-                           GetAsyncKeyState(kVkEscape) < 0;
-            if (keyDown && !keyWasDown) return;
-            keyWasDown = keyDown;
+            TakeInput(true);
+            while (std::optional<InputEvent> event = TakeRawEvent()) {
+                if (IsClosedBy(*event)) return;
+            }
             if (IsRehearsal() && IsAnswered()) return;
         }
     }
 
  private:
+    bool IsClosedBy(const InputEvent& event) {
+        bool isOnButton = event.button == 0 && button_.Contains(event.point);
+        switch (event.kind) {
+            case InputEvent::kCloseBox:
+            case InputEvent::kEndSession: return true;
+            case InputEvent::kKeyDown:
+                return !event.repeat && (event.virtualKey == kVkReturn || event.virtualKey == kVkSpace ||
+                                         event.virtualKey == kVkEscape);
+            case InputEvent::kButtonDown:
+                held_ = isOnButton;
+                Paint(held_);
+                return false;
+            case InputEvent::kButtonUp: Paint(false); return std::exchange(held_, false) && isOnButton;
+            default: return false;
+        }
+    }
+
     static bool IsAnswered() {
         ModalAnswer answer = AskRehearsal(kNoWindow, false);
         if (answer.kind == ModalAnswer::kButton && answer.text != "OK") {
@@ -113,6 +123,7 @@ class FatalBox {
     std::vector<TextLine> lines_;
     Rect frame_;
     Rect button_;
+    bool held_ = false;  // the mouse went down on the button
     std::optional<Surface> below_;
 };
 

@@ -1,11 +1,9 @@
-// Edit fields: one line or several, selected by mouse and keys, with clipboard, limit, password and
-// write protection.
-#include "platform/windows/clipboard.h"
+// Edit fields: one line, selected by mouse and keys, with clipboard, limit and write protection.
 #include "platform/controls/control_edit_text.h"
 #include "platform/controls/control_paint.h"
-#include "platform/controls/control_scroll_bar.h"
-#include "platform/windows/cursors.h"
 #include "platform/controls/dialog_state.h"
+#include "platform/windows/clipboard.h"
+#include "platform/windows/cursors.h"
 
 namespace platform {
 
@@ -25,28 +23,22 @@ class EditField {
         std::string title;
         DefWindowProc(window, kWmGetText, 0, TextOut(title));
         text_.SetText(title);
-        Layout();
     }
 
     LResult Answer(MessageNumber message, WParam wParam, LParam lParam);
 
  private:
     bool Has(uint32_t style) const { return (GetWindowStyle(window_) & style) != 0; }
-    bool IsMultiLine() const { return Has(kEsMultiLine); }
 
-    // --- Lines and places ---
-    void Layout();
-    std::string Shown() const;  // stars for a password
-    std::string ShownPart(int from, int to) const;
+    // --- Places ---
+    std::string_view Part(int from, int to) const {
+        return std::string_view(text_.text())
+            .substr(static_cast<size_t>(from), static_cast<size_t>(to - from));
+    }
+    int Width(int from, int to) const { return WidthOfText(*font_, Part(from, to)); }
     Rect TextArea() const;
     int LineHeight() const { return font_->metrics().height; }
-    int VisibleLines() const { return std::max(1, TextArea().height() / LineHeight()); }
-    int LineOf(int place) const;
-    int LineEnd(int line) const {
-        const TextLine& at = lines_[static_cast<size_t>(line)];
-        return at.start + at.length;
-    }
-    int LineLeft(int line) const;  // in the client area
+    int TextLeft() const;  // in the client area
     Point PointOfPlace(int place) const;
     int PlaceAt(Point client) const;
     bool FitsWithoutScrolling() const;
@@ -61,112 +53,58 @@ class EditField {
 
     // --- What follows a change ---
     void ScrollToCaret();
-    void SetFirstLine(int line);
     void PlaceCaret() const;
     void Refresh();
 
     void Paint();
-    void PaintLine(Canvas& canvas, int line, int y, Color textColor) const;
+    void PaintLine(Canvas& canvas, int y, Color textColor) const;
     bool KeyDown(WParam key);
     void Character(uint8_t character);
     void MouseDown(Point at, bool doubleClick);
     void MouseSelect(Point at);
-    int DialogCode(WParam key) const;
 
     WindowId window_;
     std::shared_ptr<const Font> font_;
     EditText text_;
-    std::vector<TextLine> lines_ = {{0, 0}};
-    ScrollBar bar_{true};
     bool hasEdge_ = true;
     int limit_ = kLongestText;
-    int firstLine_ = 0;
     int scrolled_ = 0;  // pixels to the left
     bool selecting_ = false;
 };
 
-// --- Lines and places ---
+// --- Places ---
 
-std::string EditField::Shown() const {
-    return Has(kEsPassword) ? std::string(static_cast<size_t>(text_.size()), '*') : text_.text();
-}
-
-std::string EditField::ShownPart(int from, int to) const {
-    return Shown().substr(static_cast<size_t>(from), static_cast<size_t>(to - from));
-}
-
+// The line stands in the middle of the field's height.
 Rect EditField::TextArea() const {
     Rect area = GetClientRect(window_);
     if (hasEdge_) area = area.Inset(2, 2);
-    if (Has(kWsVScroll))
-        area.right = static_cast<int16_t>(area.right - GetSystemMetrics(Metric::kVScrollWidth));
     area = area.Inset(kMargin, hasEdge_ ? 1 : 0);
-    // A single line stands in the middle.
-    if (!IsMultiLine()) {
-        int above = std::max(0, (area.height() - LineHeight()) / 2);
-        area = Rect(area.left, area.top + above, area.right, area.bottom);
-    }
-    return area;
+    int above = std::max(0, (area.height() - LineHeight()) / 2);
+    return {area.left, area.top + above, area.right, area.bottom};
 }
 
-void EditField::Layout() {
-    if (IsMultiLine()) {
-        int width = Has(kEsAutoHScroll) ? 0 : std::max(1, TextArea().width());
-        lines_ = BreakLines(*font_, Shown(), width);
-    } else {
-        lines_ = {{0, text_.size()}};
-    }
-    if (Has(kWsVScroll)) {
-        Rect client = GetClientRect(window_);
-        if (hasEdge_) client = client.Inset(2, 2);
-        bar_.SetPlace({client.right - GetSystemMetrics(Metric::kVScrollWidth), client.top, client.right,
-                       client.bottom});
-        bar_.SetRange(0, std::max(0, static_cast<int>(lines_.size()) - VisibleLines()));
-    }
-    SetFirstLine(firstLine_);
-}
-
-int EditField::LineOf(int place) const {
-    int line = static_cast<int>(lines_.size()) - 1;
-    while (line > 0 && lines_[static_cast<size_t>(line)].start > place) --line;
-    return line;
-}
-
-int EditField::LineLeft(int line) const {
+int EditField::TextLeft() const {
     Rect area = TextArea();
-    int room =
-        area.width() - WidthOfText(*font_, ShownPart(lines_[static_cast<size_t>(line)].start, LineEnd(line)));
-    uint32_t alignment = GetWindowStyle(window_) & 3;
+    int room = area.width() - Width(0, text_.size());
+    uint32_t alignment = GetWindowStyle(window_) & (kEsCenter | kEsRight);
     if (alignment == kEsLeft || room <= 0) return area.left - scrolled_;
     return area.left + (alignment == kEsCenter ? room / 2 : room);
 }
 
-Point EditField::PointOfPlace(int place) const {
-    int line = LineOf(place);
-    int start = lines_[static_cast<size_t>(line)].start;
-    int x = LineLeft(line) + WidthOfText(*font_, ShownPart(start, std::min(place, LineEnd(line))));
-    return {x, TextArea().top + (line - firstLine_) * LineHeight()};
-}
+Point EditField::PointOfPlace(int place) const { return {TextLeft() + Width(0, place), TextArea().top}; }
 
 int EditField::PlaceAt(Point client) const {
-    int row = client.y - TextArea().top;
-    int line = firstLine_ + (row < 0 ? -1 : row / LineHeight());
-    line = std::clamp(line, 0, static_cast<int>(lines_.size()) - 1);
-    int place = lines_[static_cast<size_t>(line)].start;
-    int x = LineLeft(line);
-    std::string shown = Shown();
-    while (place < LineEnd(line)) {
-        int advance = WidthOfText(*font_, std::string_view(shown).substr(static_cast<size_t>(place), 1));
+    int place = 0;
+    for (int x = TextLeft(); place < text_.size(); ++place) {
+        int advance = Width(place, place + 1);
         if (client.x < x + (advance + 1) / 2) break;
         x += advance;
-        ++place;
     }
     return place;
 }
 
 bool EditField::FitsWithoutScrolling() const {
-    if (!IsMultiLine()) return Has(kEsAutoHScroll) || WidthOfText(*font_, Shown()) <= TextArea().width();
-    return Has(kEsAutoVScroll) || Has(kWsVScroll) || static_cast<int>(lines_.size()) <= VisibleLines();
+    return Has(kEsAutoHScroll) || Width(0, text_.size()) <= TextArea().width();
 }
 
 // --- Changes ---
@@ -174,7 +112,6 @@ bool EditField::FitsWithoutScrolling() const {
 // Every change of the user's goes through here: the parent hears of it before and after it is drawn.
 void EditField::Change(const std::function<void()>& change) {
     change();
-    Layout();
     ScrollToCaret();
     NotifyParent(window_, kEnUpdate);
     if (!IsWindow(window_)) return;
@@ -185,15 +122,12 @@ void EditField::Change(const std::function<void()>& change) {
 void EditField::Insert(std::string_view text, bool isTyping) {
     int room = std::max(0, limit_ - (text_.size() - (text_.end() - text_.start())));
     std::string_view fitting = text.substr(0, static_cast<size_t>(room));
-    if (fitting.ends_with('\r')) fitting.remove_suffix(1);
     bool isCut = fitting.size() < text.size();
     if (isTyping && !isCut) {
         EditText before = text_;
         text_.Replace(fitting, true);
-        Layout();
         isCut = !FitsWithoutScrolling() && text_.size() > before.size();
         text_ = before;
-        Layout();
         if (isCut) fitting = {};
     }
     if (isCut) {
@@ -212,40 +146,28 @@ void EditField::Remove(int from, int to) {
 
 void EditField::SetText(std::string_view text) {
     text_.SetText(text);
-    firstLine_ = 0;
     scrolled_ = 0;
-    Layout();
     Refresh();
-    if (IsMultiLine()) return;
     NotifyParent(window_, kEnUpdate);
     if (IsWindow(window_)) NotifyParent(window_, kEnChange);
 }
 
 void EditField::Copy() const {
-    if (text_.HasSelection() && !Has(kEsPassword)) SetClipboardText(text_.Selected());
+    if (text_.HasSelection()) SetClipboardText(text_.Selected());
 }
 
 void EditField::Paste() {
     if (Has(kEsReadOnly)) return;
     std::string text = GetClipboardText().value_or(std::string());
-    if (!IsMultiLine()) text.resize(std::min(text.find_first_of("\r\n"), text.size()));
+    text.resize(std::min(text.find_first_of("\r\n"), text.size()));
     if (!text.empty()) Insert(text, false);
 }
 
 // --- What follows a change ---
 
-void EditField::SetFirstLine(int line) {
-    firstLine_ = std::clamp(line, 0, std::max(0, static_cast<int>(lines_.size()) - VisibleLines()));
-    bar_.SetPosition(firstLine_);
-}
-
 void EditField::ScrollToCaret() {
-    int line = LineOf(text_.caret());
-    if (line < firstLine_) SetFirstLine(line);
-    if (line >= firstLine_ + VisibleLines()) SetFirstLine(line - VisibleLines() + 1);
-
     Rect area = TextArea();
-    int width = WidthOfText(*font_, ShownPart(lines_[static_cast<size_t>(line)].start, LineEnd(line)));
+    int width = Width(0, text_.size());
     if (!Has(kEsAutoHScroll) || width < area.width()) {
         scrolled_ = 0;
         return;
@@ -272,23 +194,21 @@ void EditField::Refresh() {
 
 // --- Looks ---
 
-void EditField::PaintLine(Canvas& canvas, int line, int y, Color textColor) const {
-    int start = lines_[static_cast<size_t>(line)].start;
-    int end = LineEnd(line);
-    int x = LineLeft(line);
+void EditField::PaintLine(Canvas& canvas, int y, Color textColor) const {
+    int end = text_.size();
+    int x = TextLeft();
     bool showsSelection = GetFocus() == window_;
-    int selectedFrom = showsSelection ? std::clamp(text_.start(), start, end) : end;
-    int selectedTo = showsSelection ? std::clamp(text_.end(), start, end) : end;
+    int selectedFrom = showsSelection ? text_.start() : end;
+    int selectedTo = showsSelection ? text_.end() : end;
 
     auto paintPart = [&](int from, int to, bool selected) {
-        std::string part = ShownPart(from, to);
-        int width = WidthOfText(*font_, part);
+        int width = Width(from, to);
         if (selected) canvas.FillRect({x, y, x + width, y + LineHeight()}, GetSysColor(kColorHighlight));
         canvas.state.textColor = selected ? GetSysColor(kColorHighlightText) : textColor;
-        PaintText(canvas, {x, y}, part);
+        PaintText(canvas, {x, y}, Part(from, to));
         x += width;
     };
-    paintPart(start, selectedFrom, false);
+    paintPart(0, selectedFrom, false);
     paintPart(selectedFrom, selectedTo, true);
     paintPart(selectedTo, end, false);
 }
@@ -301,52 +221,31 @@ void EditField::Paint() {
     Rect inner = GetClientRect(window_);
     if (hasEdge_) inner = PaintSunken(canvas, inner);
     canvas.FillRect(inner, GetSysColor(enabled && !Has(kEsReadOnly) ? kColorWindow : kColorBtnFace));
-    if (Has(kWsVScroll)) bar_.Paint(canvas, enabled);
 
     Rect area = TextArea();
     canvas.IntersectClip({area.left - 1, inner.top, area.right + 1, inner.bottom});
-    Color color = GetSysColor(enabled ? kColorWindowText : kColorGrayText);
-    int last = std::min(static_cast<int>(lines_.size()), firstLine_ + VisibleLines());
-    for (int line = firstLine_; line < last; ++line) {
-        PaintLine(canvas, line, area.top + (line - firstLine_) * LineHeight(), color);
-    }
+    PaintLine(canvas, area.top, GetSysColor(enabled ? kColorWindowText : kColorGrayText));
 }
 
 // --- Keys and mouse ---
-
-int EditField::DialogCode(WParam key) const {
-    int code = kDlgcHasSetSel | kDlgcWantChars | kDlgcWantArrows;
-    bool breaksLine =
-        key == kVkReturn && IsMultiLine() && (Has(kEsWantReturn) || GetKeyState(kVkControl) < 0);
-    return breaksLine ? code | kDlgcWantAllKeys : code;
-}
 
 bool EditField::KeyDown(WParam key) {
     bool shift = GetKeyState(kVkShift) < 0;
     bool control = GetKeyState(kVkControl) < 0;
     int caret = text_.caret();
-    int line = LineOf(caret);
     auto move = [&](int to) {
         text_.MoveCaret(to, shift);
         ScrollToCaret();
         Refresh();
         return true;
     };
-    auto moveLines = [&](int lines) {
-        if (!IsMultiLine()) return move(lines < 0 ? text_.Previous(caret) : text_.Next(caret));
-        int to = std::clamp(line + lines, 0, static_cast<int>(lines_.size()) - 1);
-        Point at = PointOfPlace(caret);
-        return to == line ? true : move(PlaceAt({at.x, at.y + (to - line) * LineHeight()}));
-    };
     switch (key) {
         case kVkLeft: return move(control ? text_.PreviousWord(caret) : text_.Previous(caret));
         case kVkRight: return move(control ? text_.NextWord(caret) : text_.Next(caret));
-        case kVkUp: return moveLines(-1);
-        case kVkDown: return moveLines(1);
-        case kVkPrior: return IsMultiLine() ? moveLines(-VisibleLines()) : false;
-        case kVkNext: return IsMultiLine() ? moveLines(VisibleLines()) : false;
-        case kVkHome: return move(control ? 0 : lines_[static_cast<size_t>(line)].start);
-        case kVkEnd: return move(control ? text_.size() : LineEnd(line));
+        case kVkUp: return move(text_.Previous(caret));
+        case kVkDown: return move(text_.Next(caret));
+        case kVkHome: return move(0);
+        case kVkEnd: return move(text_.size());
         case kVkInsert:
             if (control) Copy();
             if (shift) Paste();
@@ -357,7 +256,7 @@ bool EditField::KeyDown(WParam key) {
             else if (text_.HasSelection())
                 Remove(text_.start(), text_.end());
             else
-                Remove(caret, control ? LineEnd(line) : text_.Next(caret));
+                Remove(caret, control ? text_.size() : text_.Next(caret));
             return true;
         default: return false;
     }
@@ -378,13 +277,9 @@ void EditField::Character(uint8_t character) {
             return;
         default: break;
     }
-    if (Has(kEsReadOnly)) return;
-    if (character == '\r' || character == '\n') {
-        if (IsMultiLine()) Insert("\r\n", true);
-    } else if (character >= ' ') {
-        char typed = static_cast<char>(character);
-        Insert(std::string_view(&typed, 1), true);
-    }
+    if (Has(kEsReadOnly) || character < ' ') return;
+    char typed = static_cast<char>(character);
+    Insert(std::string_view(&typed, 1), true);
 }
 
 void EditField::MouseDown(Point at, bool doubleClick) {
@@ -405,10 +300,6 @@ void EditField::MouseDown(Point at, bool doubleClick) {
 
 void EditField::MouseSelect(Point at) {
     int place = PlaceAt(at);
-    // Above and below the field the selection grows line by line.
-    Rect area = TextArea();
-    if (IsMultiLine() && at.y < area.top && firstLine_ > 0)
-        place = lines_[static_cast<size_t>(firstLine_ - 1)].start;
     if (place == text_.caret()) return;
     text_.MoveCaret(place, true);
     ScrollToCaret();
@@ -416,29 +307,11 @@ void EditField::MouseSelect(Point at) {
 }
 
 LResult EditField::Answer(MessageNumber message, WParam wParam, LParam lParam) {
-    if (Has(kWsVScroll)) {
-        auto scroll = [&](int request, int position) {
-            int page = std::max(1, VisibleLines() - 1);
-            switch (request) {
-                case kSbLineUp: SetFirstLine(firstLine_ - 1); break;
-                case kSbLineDown: SetFirstLine(firstLine_ + 1); break;
-                case kSbPageUp: SetFirstLine(firstLine_ - page); break;
-                case kSbPageDown: SetFirstLine(firstLine_ + page); break;
-                case kSbThumbTrack: SetFirstLine(position); break;
-                default: return;
-            }
-            Refresh();
-        };
-        if (bar_.TakeMessage(window_, message, wParam, lParam, scroll)) return 0;
-    }
     switch (message) {
         case kWmPaint: Paint(); return 0;
         case kWmEraseBkgnd: return 1;
-        case kWmGetDlgCode: return DialogCode(wParam);
-        case kWmSize:
-            Layout();
-            Refresh();
-            return 0;
+        case kWmGetDlgCode: return kDlgcHasSetSel | kDlgcWantChars | kDlgcWantArrows;
+        case kWmSize: Refresh(); return 0;
         case kWmSetFocus:
             CreateCaret(window_, 1, LineHeight());
             Refresh();
@@ -473,12 +346,11 @@ LResult EditField::Answer(MessageNumber message, WParam wParam, LParam lParam) {
         case kWmGetTextLength: return text_.size();
         case kWmSetFont:
             font_ = *reinterpret_cast<const std::shared_ptr<const Font>*>(lParam);
-            Layout();
             Refresh();
             return 0;
         case kWmGetFont: *reinterpret_cast<std::shared_ptr<const Font>*>(lParam) = font_; return 1;
         case kWmCut:
-            if (Has(kEsReadOnly | kEsPassword)) return 0;
+            if (Has(kEsReadOnly)) return 0;
             Copy();
             Remove(text_.start(), text_.end());
             return 0;

@@ -14,30 +14,12 @@ void EditText::SetText(std::string_view text) {
 }
 
 void EditText::Select(int anchor, int caret) {
-    auto valid = [&](int place) {
-        place = std::clamp(place, 0, size());
-        return SplitsLineEnd(place) ? place + 1 : place;
-    };
-    anchor_ = valid(anchor);
-    caret_ = valid(caret);
-}
-
-bool EditText::SplitsLineEnd(int place) const {
-    return place > 0 && std::string_view(text_).substr(static_cast<size_t>(place - 1), 2) == "\r\n";
+    anchor_ = std::clamp(anchor, 0, size());
+    caret_ = std::clamp(caret, 0, size());
 }
 
 bool EditText::IsBlank(int place) const {
     return static_cast<unsigned char>(text_[static_cast<size_t>(place)]) <= ' ';
-}
-
-int EditText::Next(int place) const {
-    place = std::min(place + 1, size());
-    return SplitsLineEnd(place) ? place + 1 : place;
-}
-
-int EditText::Previous(int place) const {
-    place = std::max(place - 1, 0);
-    return SplitsLineEnd(place) ? place - 1 : place;
 }
 
 int EditText::NextWord(int place) const {

@@ -1,8 +1,8 @@
 // The text of an edit field with its selection, as values: what typing, deleting, moving and undoing do to
-// it. The window around it (control_edit.cpp) knows fonts, lines and keys.
+// it. The window around it (control_edit.cpp) knows fonts and keys.
 //
-// Places count characters from 0. A line end is CR LF and is never parted. The selection reaches from the
-// anchor, where it began, to the caret, on either side of it.
+// Places count characters from 0. The selection reaches from the anchor, where it began, to the caret, on
+// either side of it.
 #pragma once
 
 #include <algorithm>
@@ -25,8 +25,8 @@ class EditText {
     void Select(int anchor, int caret);   // places outside the text count as its ends
     void MoveCaret(int to, bool extend) { Select(extend ? anchor_ : to, to); }
 
-    int Next(int place) const;
-    int Previous(int place) const;
+    int Next(int place) const { return std::min(place + 1, size()); }
+    int Previous(int place) const { return std::max(place - 1, 0); }
     int NextWord(int place) const;
     int PreviousWord(int place) const;
 
@@ -36,7 +36,6 @@ class EditText {
     void Undo();  // a second time brings the change back
 
  private:
-    bool SplitsLineEnd(int place) const;
     bool IsBlank(int place) const;
 
     std::string text_;

@@ -16,6 +16,7 @@ namespace {
 constexpr int kNone = -1;
 constexpr int kScrollTimer = 0x5B03;  // scrolls on while the mouse is held above or below the rows
 constexpr uint32_t kScrollRepeat = 80;
+constexpr int kRowsPerNotch = 3;  // of the wheel
 constexpr uint32_t kSearchPause = 1500;  // letters typed closer together make one word
 
 struct Row {
@@ -472,6 +473,10 @@ LResult ListBox::Answer(MessageNumber message, WParam wParam, LParam lParam) {
                 Notify(kLbnDblClk);
             return 0;
         case kWmMouseMove: MouseMove(PointOf(lParam)); return 0;
+        case kWmMouseWheel:
+            SetTop(top_ - kRowsPerNotch * WheelNotchesOf(wParam));
+            Changed();
+            return 0;
         case kWmTimer: MouseMove(ScreenToClient(window_, GetCursorPos())); return 0;
         case kWmLButtonUp: MouseUp(PointOf(lParam)); return 0;
         case kWmCancelMode:

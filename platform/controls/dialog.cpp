@@ -3,12 +3,12 @@
 #include <string>
 #include <vector>
 
-#include "platform/system/codepage.h"
 #include "platform/controls/control_paint.h"
-#include "platform/windows/cursors.h"
 #include "platform/controls/dialog_state.h"
 #include "platform/controls/menu_bar.h"
 #include "platform/controls/menu_popup.h"
+#include "platform/system/codepage.h"
+#include "platform/windows/cursors.h"
 
 namespace platform {
 
@@ -84,13 +84,25 @@ bool MakeControls(const DialogTemplate& form, DialogState& state) {
     return true;
 }
 
-// Close box and Alt+F4 are the Cancel button, as long as it can be pressed.
+// Of a box that has nothing else to press.
+WindowId OnlyButton(WindowId dialog) {
+    std::vector<WindowId> buttons;
+    for (WindowId child = GetTopWindow(dialog); child != kNoWindow;
+         child = GetSibling(child, Sibling::kNext)) {
+        if (IsPushButtonKind(ButtonKind(child)) && IsWindowVisible(child)) buttons.push_back(child);
+    }
+    return buttons.size() == 1 ? buttons[0] : kNoWindow;
+}
+
+// Close box and Alt+F4 are the only button or else the Cancel button, as long as it can be pressed.
 void CloseDialog(WindowId window) {
-    WindowId cancel = GetDlgItem(window, kIdCancel);
+    WindowId only = OnlyButton(window);
+    int id = only != kNoWindow ? GetControlId(only) : kIdCancel;
+    WindowId cancel = GetDlgItem(window, id);
     if (cancel != kNoWindow && !IsWindowEnabled(cancel)) {
         MessageBeep(BoxIcon::kNone);
     } else {
-        PostMessage(window, kWmCommand, kIdCancel, MakeLParam(cancel, kBnClicked));
+        PostMessage(window, kWmCommand, static_cast<WParam>(id), MakeLParam(cancel, kBnClicked));
     }
 }
 
@@ -202,7 +214,7 @@ LResult DefDlgProc(WindowId window, MessageNumber message, WParam wParam, LParam
         case kWmClose: CloseDialog(window); return 0;
         case kWmInitDialog: return state->procedure == nullptr;  // else it has set the focus itself
         case kWmActivate:
-            if ((wParam & 0xFFFF) == 0) {
+            if (!IsActivated(wParam)) {
                 WindowId focus = GetFocus();
                 if (IsChild(window, focus)) state->lastFocus = focus;
             } else if (!IsMinimized(window)) {

@@ -4,8 +4,9 @@
 #include "platform/system/codepage.h"
 #include "platform/controls/control_paint.h"
 #include "platform/controls/dialog_state.h"
-#include "platform/controls/menu_bar.h"
-#include "platform/desktops/rehearsal.h"
+#include "platform/windows/cursors.h"
+#include "platform/windows/menu_frame.h"
+#include "platform/system/prompter.h"
 
 namespace platform {
 
@@ -26,6 +27,7 @@ class ModalHold {
         : owner_(TopLevelOf(owner)), wasEnabled_(owner_ != kNoWindow && IsWindowEnabled(owner_)) {
         LeaveOpenMenu();
         ReleaseCapture();
+        SetCursor(LoadCursor(kCursorArrow));  // whoever was busy now waits for the user
         if (wasEnabled_) EnableWindow(owner_, false);
     }
     ~ModalHold() {
@@ -46,12 +48,14 @@ class ModalHold {
         if (std::exchange(wasEnabled_, false) && IsWindow(owner_)) EnableWindow(owner_, true);
         if (wasActive && IsWindow(owner_)) SetActiveWindow(owner_);
         if (IsWindow(dialog)) DestroyWindow(dialog);
+        SetCursor(cursor_);
     }
 
  private:
     WindowId owner_;
     bool wasEnabled_;
     WindowId dialog_ = kNoWindow;
+    std::shared_ptr<const Cursor> cursor_ = GetCursor();
 };
 
 WindowId FindButtonByText(WindowId dialog, std::string_view text) {

@@ -4,7 +4,7 @@
 
 #include "platform/controls/control_paint.h"
 #include "platform/controls/dialog_state.h"
-#include "platform/desktops/rehearsal.h"
+#include "platform/system/prompter.h"
 
 namespace platform {
 

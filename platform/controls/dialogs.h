@@ -78,14 +78,12 @@ constexpr uint32_t kBsPushButton = 0, kBsDefPushButton = 1, kBsCheckBox = 2, kBs
                    kBsAutoRadioButton = 9, kBsOwnerDraw = 11;
 constexpr uint32_t kSsLeft = 0, kSsCenter = 1, kSsRight = 2, kSsIcon = 3, kSsBlackFrame = 7,
                    kSsNoPrefix = 0x80;
-constexpr uint32_t kEsLeft = 0, kEsCenter = 1, kEsRight = 2, kEsMultiLine = 4, kEsPassword = 0x20,
-                   kEsAutoVScroll = 0x40, kEsAutoHScroll = 0x80, kEsReadOnly = 0x800, kEsWantReturn = 0x1000;
+constexpr uint32_t kEsLeft = 0, kEsCenter = 1, kEsRight = 2, kEsAutoHScroll = 0x80, kEsReadOnly = 0x800;
 constexpr uint32_t kLbsNotify = 1, kLbsSort = 2, kLbsMultipleSel = 8, kLbsOwnerDrawFixed = 0x10,
                    kLbsHasStrings = 0x40, kLbsNoIntegralHeight = 0x100, kLbsExtendedSel = 0x800;
 constexpr uint32_t kCbsDropDown = 2, kCbsDropDownList = 3, kCbsOwnerDrawFixed = 0x10, kCbsSort = 0x100,
                    kCbsHasStrings = 0x200;
 constexpr uint32_t kSbsHorizontal = 0, kSbsVertical = 1;
-constexpr uint32_t kDsModalFrame = 0x80;
 
 // A text goes into a message as the address of a std::string_view and comes out through the address of a
 // std::string; so do the texts of kWmSetText and kWmGetText.

@@ -5,11 +5,12 @@
 // left.
 #include <algorithm>
 
-#include "platform/drawing/art.h"
 #include "platform/controls/control_paint.h"
 #include "platform/controls/dialog_question.h"
 #include "platform/controls/dialog_state.h"
 #include "platform/controls/file_dialog_name.h"
+#include "platform/drawing/art.h"
+#include "platform/system/codepage.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -23,6 +24,7 @@ constexpr int kDrives = 1137;
 constexpr int kFolderName = 1088;
 constexpr int kFolderRowHeight = 15;  // pixels: a folder's picture and some air
 constexpr int kIndent = 8;            // of each folder against the one around it
+constexpr int kMostIndents = 4;       // the outer folders of a deeper path stand below one another
 constexpr std::string_view kProperty = "#file dialog";
 
 struct FolderRow {
@@ -121,6 +123,9 @@ void FileDialogWindow::Start() {
 FileError FileDialogWindow::Enter(const std::string& folder) {
     Result<std::vector<FileInfo>, FileError> entries = ListFolder(folder, "*.*");
     if (!entries) return entries.error();
+    std::stable_sort(entries->begin(), entries->end(), [](const FileInfo& a, const FileInfo& b) {
+        return CompareAnsiNoCase(a.name, b.name) < 0;
+    });
     SetCurrentFolder(folder);
     SetCurrentDrive(folder[0]);
     FillFiles(*entries);
@@ -162,6 +167,8 @@ void FileDialogWindow::FillFolders(const std::vector<FileInfo>& entries) {
             {current.substr(0, end), current.substr(start, end - start), folders_.back().depth + 1, true});
         start = end + 1;
     }
+    int surplus = std::max(0, folders_.back().depth + 1 - kMostIndents);
+    for (FolderRow& folder : folders_) folder.depth = std::max(0, folder.depth - surplus);
     int inner = folders_.back().depth + 1;
     size_t open = folders_.size() - 1;
     for (const FileInfo& entry : entries) {
@@ -171,7 +178,7 @@ void FileDialogWindow::FillFolders(const std::vector<FileInfo>& entries) {
 
     Send(kFolders, kWmSetRedraw, 0);
     Send(kFolders, kLbResetContent);
-    for (size_t i = 0; i < folders_.size(); ++i) Send(kFolders, kLbAddString, 0, static_cast<LParam>(i));
+    for (const FolderRow& folder : folders_) Send(kFolders, kLbAddString, 0, TextIn(folder.name));
     Send(kFolders, kLbSetCurSel, open);
     // Of a deep path its end matters: the current folder and what is in it.
     Send(kFolders, kLbSetTopIndex, open > 2 ? open - 2 : 0);
@@ -216,7 +223,7 @@ void FileDialogWindow::ChooseFilter() {
 }
 
 void FileDialogWindow::DrawFolder(const DrawItem& item) const {
-    size_t row = static_cast<size_t>(item.data);
+    size_t row = static_cast<size_t>(item.index);
     if (row >= folders_.size()) return;
     const FolderRow& folder = folders_[row];
     Canvas& canvas = *item.canvas;
@@ -329,7 +336,7 @@ LResult FileDialogWindow::Answer(WindowId window, MessageNumber message, WParam 
         if (LResult answer = dialog_.hook(window, message, wParam, lParam); answer != 0) return answer;
     }
     switch (message) {
-        case kWmCommand: return Command(static_cast<int>(wParam), HighWord(lParam));
+        case kWmCommand: return Command(static_cast<int>(wParam), NotificationOf(lParam));
         case kWmDrawItem: DrawFolder(*reinterpret_cast<const DrawItem*>(lParam)); return 1;
         default: return 0;
     }
@@ -351,31 +358,44 @@ DialogTemplate FormOf(const FileDialog& dialog) {
     form.style = kWsPopup | kWsCaption | kWsSysMenu | kDsModalFrame;
     form.face = "Helv";
     form.pointSize = 8;
-    form.width = 264;
+    // Nearly all of the screen, as far as names have use for it; in dialog units.
+    const Size units = BaseUnitsOf(*FontOfDialog(form));
+    form.width = std::min(GetSystemMetrics(Metric::kScreenWidth) - 24, 1000) * 4 / units.width;
+    form.height = std::clamp(GetSystemMetrics(Metric::kScreenHeight) - 100, 170, 600) * 8 / units.height;
+    constexpr int kLeft = 6, kGap = 8, kButtonWidth = 50;
     int top = 6;
     if (!dialog.prompt.empty()) {
-        form.items.push_back({"static", dialog.prompt, kFileDialogPrompt, kSsNoPrefix, 6, top, 250, 8});
+        form.items.push_back(
+            {"static", dialog.prompt, kFileDialogPrompt, kSsNoPrefix, kLeft, top, form.width - 2 * kLeft, 8});
         top += 14;
     }
-    form.height = top + 130;
-    constexpr int kLeft = 6, kMiddle = 106, kRight = 208, kListWidth = 92;
+    const int filesWidth = (form.width - 2 * kLeft - kGap) * 3 / 5;
+    const int middle = kLeft + filesWidth + kGap;
+    const int foldersWidth = form.width - kLeft - middle;
+    const int below = form.height - top - 28;  // the lists
+    const int right = form.width - kLeft - kButtonWidth;
+    const int drivesWidth = 30;
+    const int drives = std::min(middle, right - kButtonWidth - drivesWidth - 2 * kGap);
+    const int filterWidth = drives - kGap - kLeft;
     auto add = [&](std::string_view className, std::string_view text, int id, uint32_t style, int x, int y,
                    int width, int height) {
         form.items.push_back(
             {std::string(className), std::string(text), id, style, x, top + y, width, height});
     };
-    add("static", "File &name:", 1090, 0, kLeft, 0, kListWidth, 8);
-    add("edit", "", kFileDialogName, kEsAutoHScroll | kWsTabStop, kLeft, 10, kListWidth, 12);
-    add("listbox", "", kFiles, kLbsNotify | kWsTabStop, kLeft, 26, kListWidth, 68);
-    add("static", "&Folders:", 1091, 0, kMiddle, 0, kListWidth, 8);
-    add("static", "", kFolderName, kSsNoPrefix, kMiddle, 12, kListWidth, 8);
-    add("listbox", "", kFolders, kLbsNotify | kLbsOwnerDrawFixed | kWsTabStop, kMiddle, 26, kListWidth, 68);
-    add("static", "Files of &type:", 1089, 0, kLeft, 98, kListWidth, 8);
-    add("combobox", "", kFileDialogFilter, kCbsDropDownList | kWsTabStop, kLeft, 108, kListWidth, 70);
-    add("static", "Dri&ves:", 1092, 0, kMiddle, 98, kListWidth, 8);
-    add("combobox", "", kDrives, kCbsDropDownList | kWsTabStop, kMiddle, 108, kListWidth, 70);
-    add("button", "OK", kIdOk, kBsDefPushButton | kWsTabStop, kRight, 0, 50, 14);
-    add("button", "Cancel", kIdCancel, kBsPushButton | kWsTabStop, kRight, 18, 50, 14);
+    add("static", "File &name:", 1090, 0, kLeft, 0, filesWidth, 8);
+    add("edit", "", kFileDialogName, kEsAutoHScroll | kWsTabStop, kLeft, 10, filesWidth, 12);
+    add("listbox", "", kFiles, kLbsNotify | kWsTabStop, kLeft, 26, filesWidth, below - 28);
+    add("static", "&Folders:", 1091, 0, middle, 0, foldersWidth, 8);
+    add("static", "", kFolderName, kSsNoPrefix, middle, 12, foldersWidth, 8);
+    add("listbox", "", kFolders, kLbsNotify | kLbsOwnerDrawFixed | kLbsHasStrings | kWsTabStop, middle, 26,
+        foldersWidth, below - 28);
+    add("static", "Files of &type:", 1089, 0, kLeft, below, filterWidth, 8);
+    add("combobox", "", kFileDialogFilter, kCbsDropDownList | kWsTabStop, kLeft, below + 10, filterWidth, 70);
+    add("static", "Dri&ves:", 1092, 0, drives, below, drivesWidth, 8);
+    add("combobox", "", kDrives, kCbsDropDownList | kWsTabStop, drives, below + 10, drivesWidth, 70);
+    add("button", "OK", kIdOk, kBsDefPushButton | kWsTabStop, right - kButtonWidth - 4, below + 9,
+        kButtonWidth, 14);
+    add("button", "Cancel", kIdCancel, kBsPushButton | kWsTabStop, right, below + 9, kButtonWidth, 14);
     return form;
 }
 

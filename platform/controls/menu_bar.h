@@ -17,7 +17,4 @@ int MarkedBarItem(WindowId window);
 // At a machine's start: window numbers begin anew.
 void ForgetAllMenus();
 
-// Closes an open menu because something else needs the screen, as a modal dialog does.
-void LeaveOpenMenu();
-
 }  // namespace platform

@@ -376,14 +376,14 @@ void MenuTracking::StartByMouse(int place) {
 }
 
 void MenuTracking::StartByKey(int character) {
-    if (character == ' ' || BarCount() == 0) {
+    if (character == ' ') {
         if (HasSystemMenu())
             OpenPlace(kSystemBox, true);
         else
             done_ = true;
         return;
     }
-    if (character == 0) {
+    if (character == 0 && BarCount() > 0) {
         MarkPlace(0);
         return;
     }

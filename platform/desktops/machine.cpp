@@ -5,13 +5,14 @@
 #include <filesystem>
 #include <string_view>
 
-#include "platform/system/clock.h"
-#include "platform/windows/cursors.h"
 #include "platform/controls/dialogs.h"
-#include "platform/windows/input.h"
-#include "platform/system/paths.h"
-#include "platform/windows/queue.h"
 #include "platform/desktops/rehearsal.h"
+#include "platform/system/clock.h"
+#include "platform/system/heap.h"
+#include "platform/system/paths.h"
+#include "platform/windows/cursors.h"
+#include "platform/windows/input.h"
+#include "platform/windows/queue.h"
 #include "platform/windows/screen.h"
 #include "platform/windows/window_system.h"
 
@@ -27,16 +28,18 @@ std::string Environment(const char* name) {
     return value != nullptr ? value : "";
 }
 
-// "640x480"; the usual size when the text says nothing sensible.
-Size ParseScreenSize(std::string_view text, Size usual) {
+bool screenIsSet = false;
+
+// "640x480"
+std::optional<Size> ParseScreenSize(std::string_view text) {
     size_t cross = text.find('x');
-    if (cross == std::string_view::npos) return usual;
+    if (cross == std::string_view::npos) return {};
     Size size;
     std::from_chars(text.data(), text.data() + cross, size.width);
     std::from_chars(text.data() + cross + 1, text.data() + text.size(), size.height);
     bool fits = size.width >= kSmallestScreen.width && size.height >= kSmallestScreen.height &&
                 size.width <= kLargestScreen.width && size.height <= kLargestScreen.height;
-    return fits ? size : usual;
+    return fits ? std::optional(size) : std::nullopt;
 }
 
 // "D=/folder:E=/other"
@@ -50,6 +53,8 @@ std::vector<std::pair<char, std::string>> ParseDrives(std::string_view text) {
     return drives;
 }
 
+}  // namespace
+
 std::string UserFolder() {
     std::string folder = Environment("Q6_HOME");
     if (!folder.empty()) return std::filesystem::absolute(folder).string();
@@ -58,11 +63,11 @@ std::string UserFolder() {
     return data + "/q6play";
 }
 
-}  // namespace
-
 MachineOptions OptionsFromEnvironment() {
     MachineOptions options;
-    options.screen = ParseScreenSize(Environment("Q6_SCREEN"), options.screen);
+    std::optional<Size> size = ParseScreenSize(Environment("Q6_SCREEN"));
+    options.screen = size.value_or(options.screen);
+    options.screenIsSet = size.has_value();
     options.userFolder = UserFolder();
     options.drives = ParseDrives(Environment("Q6_DRIVES"));
     std::string steps = Environment("Q6_REHEARSAL");
@@ -70,7 +75,21 @@ MachineOptions OptionsFromEnvironment() {
     return options;
 }
 
+void SetScreenSize(std::string_view setting) {
+    std::optional<Size> size = ParseScreenSize(setting);
+    if (size && !std::exchange(screenIsSet, true)) ResizeScreen(*size);
+}
+
+void GrowScreen(Size size) {
+    const Size now = {ScreenSurface().width(), ScreenSurface().height()};
+    const Size grown = {std::max(now.width, std::min(size.width, kLargestScreen.width)),
+                        std::max(now.height, std::min(size.height, kLargestScreen.height))};
+    if (!screenIsSet && grown != now) ResizeScreen(grown);
+}
+
 Machine::Machine(MachineOptions options) {
+    screenIsSet = options.screenIsSet;
+    KeepFreedMemory();
     StartDrives(options.userFolder);
     for (const auto& [letter, folder] : options.drives) {
         Drive drive;

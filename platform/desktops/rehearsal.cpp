@@ -6,14 +6,16 @@
 #include <deque>
 #include <fstream>
 #include <iterator>
+#include <set>
 #include <stdexcept>
+#include <utility>
 
+#include "platform/desktops/rehearsal_steps.h"
+#include "platform/drawing/png_file.h"
 #include "platform/system/clock.h"
 #include "platform/system/codepage.h"
 #include "platform/windows/keyboard_layout.h"
-#include "platform/drawing/png_file.h"
 #include "platform/windows/queue.h"
-#include "platform/desktops/rehearsal_steps.h"
 #include "platform/windows/screen.h"
 #include "platform/windows/windows.h"
 
@@ -37,15 +39,26 @@ constexpr uint32_t kCloseAgain = 1'000;
 
 std::function<std::optional<RehearsalKey>(std::string_view)> keyParser;
 
-class Rehearsal : public Desktop {
+// The keys that are to be down while this one is struck.
+std::vector<int> ModifiersOf(const RehearsalKey& key) {
+    std::vector<int> modifiers;
+    if (key.control) modifiers.push_back(kVkControl);
+    if (key.alt) modifiers.push_back(kVkMenu);
+    if (key.shift) modifiers.push_back(kVkShift);
+    return modifiers;
+}
+
+class Rehearsal : public Desktop, public Prompter {
  public:
-    explicit Rehearsal(std::vector<Step> steps);
+    Rehearsal(std::vector<Step> steps, std::string folder);
     ~Rehearsal() override;
 
     std::optional<InputEvent> NextEvent() override;
     void WaitForEvent(uint32_t milliseconds) override;
-    ModalAnswer Ask(WindowId dialog, bool isFileDialog);
-    [[noreturn]] void Fail(std::string_view why);
+    ModalAnswer Ask(WindowId dialog, bool isFileDialog) override;
+    std::string NextHeardFile() override;
+    std::string NextPrintedFile() override { return folder_ + "page-" + std::to_string(++printed_) + ".pdf"; }
+    [[noreturn]] void Fail(std::string_view why) override;
 
     void Present(const Surface&, const Region&) override {}
     void MovePointer(Point) override {}
@@ -66,15 +79,22 @@ class Rehearsal : public Desktop {
     void Perform(const Step& step);
     void Close();
     Point PlaceOf(const Step& step);
-    void AddPointer(InputEvent::Kind kind, Point at, uint32_t delay);
+    void UsePointer(const Step& step);
+    void Add(InputEvent::Kind kind);
+    void SetFocus(bool on);
     void AddKey(InputEvent::Kind kind, int key, std::string text, uint32_t delay);
-    void AddKeyPress(int key, std::string text);
+    void Hold(int key, std::string text);
+    void Let(int key);
+    void Strike(const RehearsalKey& key, std::string text);
     void Type(std::string_view text);
-    void PressNamedKey(std::string_view name);
+    RehearsalKey KeyNamed(std::string_view name);
+    std::string TextOf(const RehearsalKey& key) const;
+    void UseKey(const Step& step);
     void TakePicture(const Rect& area, const std::string& file);
     bool IsForDialog(WindowId dialog) const;
 
     std::vector<Step> steps_;
+    std::string folder_;  // of their file, with its last slash
     size_t next_ = 0;
     uint32_t due_;  // when the next action or step may come
     std::deque<Action> actions_;
@@ -84,17 +104,21 @@ class Rehearsal : public Desktop {
     WindowId dialogClicked_ = kNoWindow;  // keys that follow a click into a dialog are for it too
     std::optional<uint32_t> closingSince_;
     std::optional<std::string> clipboard_;
+    std::set<int> held_;  // virtual keys
+    bool hasFocus_ = true;
+    std::string heardName_;  // empty while nobody listens
+    int heard_ = 0;
+    int printed_ = 0;
 };
 
-Rehearsal* running = nullptr;
-
-Rehearsal::Rehearsal(std::vector<Step> steps) : steps_(std::move(steps)) {
-    running = this;
+Rehearsal::Rehearsal(std::vector<Step> steps, std::string folder)
+    : steps_(std::move(steps)), folder_(std::move(folder)) {
+    SetPrompter(this);
     StartRehearsalClock(kClockStart);
     due_ = ClockMs();
 }
 
-Rehearsal::~Rehearsal() { running = nullptr; }
+Rehearsal::~Rehearsal() { SetPrompter(nullptr); }
 
 std::optional<InputEvent> Rehearsal::NextEvent() {
     if (events_.empty() && IsDue(ClockMs(), due_ + kPatience)) GoOn();
@@ -141,22 +165,16 @@ void Rehearsal::Close() {
 }
 
 void Rehearsal::Perform(const Step& step) {
-    if (step.HasPlace()) {
-        Point at = PlaceOf(step);
-        const Rect dialog = GetWindowRect(GetActiveWindow());
-        dialogClicked_ = dialog.Contains(at) ? GetActiveWindow() : kNoWindow;
-        AddPointer(InputEvent::kPointerMove, at, 0);
-        int presses = step.kind == Step::kDouble ? 2 : step.kind == Step::kClick || step.kind == Step::kPress;
-        for (int i = 0; i < presses; ++i) {
-            AddPointer(InputEvent::kButtonDown, at, i == 0 ? 0 : kHoldTime);
-            if (step.kind != Step::kPress) AddPointer(InputEvent::kButtonUp, at, kHoldTime);
-        }
-        if (step.kind == Step::kRelease) AddPointer(InputEvent::kButtonUp, at, 0);
-        return;
-    }
+    if (step.HasPlace()) return UsePointer(step);
     switch (step.kind) {
         case Step::kWait: due_ += step.milliseconds; break;
-        case Step::kKey: PressNamedKey(step.text); break;
+        case Step::kKey:
+        case Step::kHold:
+        case Step::kLet: UseKey(step); break;
+        case Step::kFocus: SetFocus(step.text == "on"); break;
+        case Step::kListen:
+            if (std::exchange(heardName_, step.text) != step.text) heard_ = 0;
+            break;
         case Step::kType: Type(AnsiFromUtf8(step.text)); break;
         case Step::kAnswer: answers_.push_back(AnsiFromUtf8(step.text)); break;
         case Step::kFile: files_.push_back(AnsiFromUtf8(step.text)); break;
@@ -167,12 +185,7 @@ void Rehearsal::Perform(const Step& step) {
             TakePicture(GetClientRect(window).Offset(corner.x, corner.y), step.text);
             break;
         }
-        case Step::kClose: {
-            InputEvent close;
-            close.kind = InputEvent::kCloseBox;
-            actions_.push_back({0, close});
-            break;
-        }
+        case Step::kClose: Add(InputEvent::kCloseBox); break;
         default: break;
     }
 }
@@ -184,14 +197,41 @@ Point Rehearsal::PlaceOf(const Step& step) {
     return at;
 }
 
-void Rehearsal::AddPointer(InputEvent::Kind kind, Point at, uint32_t delay) {
+void Rehearsal::UsePointer(const Step& step) {
+    InputEvent event;
+    event.point = PlaceOf(step);
+    event.button = step.kind == Step::kRight ? 1 : step.kind == Step::kMiddle ? 2 : 0;
+    auto add = [&](InputEvent::Kind kind, uint32_t delay) {
+        event.kind = kind;
+        actions_.push_back({delay, event});
+    };
+    dialogClicked_ = GetWindowRect(GetActiveWindow()).Contains(event.point) ? GetActiveWindow() : kNoWindow;
+    add(InputEvent::kPointerMove, 0);
+    if (step.kind == Step::kMove) return;
+    if (step.kind == Step::kRelease) return add(InputEvent::kButtonUp, 0);
+    SetFocus(true);  // as on a desktop, a press brings the keyboard back
+    add(InputEvent::kButtonDown, 0);
+    if (step.kind == Step::kPress) return;
+    add(InputEvent::kButtonUp, kHoldTime);
+    if (step.kind != Step::kDouble) return;
+    add(InputEvent::kButtonDown, kHoldTime);
+    add(InputEvent::kButtonUp, kHoldTime);
+}
+
+void Rehearsal::Add(InputEvent::Kind kind) {
     InputEvent event;
     event.kind = kind;
-    event.point = at;
-    actions_.push_back({delay, event});
+    actions_.push_back({0, event});
+}
+
+void Rehearsal::SetFocus(bool on) {
+    if (std::exchange(hasFocus_, on) == on) return;
+    held_.clear();
+    Add(on ? InputEvent::kActivate : InputEvent::kDeactivate);
 }
 
 void Rehearsal::AddKey(InputEvent::Kind kind, int key, std::string text, uint32_t delay) {
+    if (!hasFocus_) return;
     InputEvent event;
     event.kind = kind;
     event.virtualKey = key;
@@ -199,37 +239,60 @@ void Rehearsal::AddKey(InputEvent::Kind kind, int key, std::string text, uint32_
     actions_.push_back({delay, event});
 }
 
-void Rehearsal::AddKeyPress(int key, std::string text) {
-    AddKey(InputEvent::kKeyDown, key, std::move(text), 0);
-    if (key != 0) AddKey(InputEvent::kKeyUp, key, {}, kHoldTime);
+void Rehearsal::Hold(int key, std::string text) {
+    if (held_.insert(key).second) AddKey(InputEvent::kKeyDown, key, std::move(text), 0);
+}
+
+void Rehearsal::Let(int key) {
+    if (held_.erase(key) != 0) AddKey(InputEvent::kKeyUp, key, {}, 0);
+}
+
+// Modifiers that are held already stay down.
+void Rehearsal::Strike(const RehearsalKey& key, std::string text) {
+    std::vector<int> modifiers = ModifiersOf(key);
+    std::erase_if(modifiers, [&](int modifier) { return held_.contains(modifier); });
+    for (int modifier : modifiers) Hold(modifier, {});
+    AddKey(InputEvent::kKeyDown, key.virtualKey, std::move(text), 0);
+    held_.erase(key.virtualKey);
+    if (key.virtualKey != 0) AddKey(InputEvent::kKeyUp, key.virtualKey, {}, kHoldTime);
+    for (int modifier : modifiers) Let(modifier);
 }
 
 void Rehearsal::Type(std::string_view text) {
     for (char character : text) {
-        std::string typed = Utf8FromAnsi(std::string_view(&character, 1));
         std::optional<KeyPress> key = KeyOfCharacter(static_cast<uint8_t>(character));
-        bool shift = key && key->shift;
-        if (shift) AddKey(InputEvent::kKeyDown, kVkShift, {}, 0);
-        AddKeyPress(key ? key->virtualKey : 0, typed);
-        if (shift) AddKey(InputEvent::kKeyUp, kVkShift, {}, 0);
+        Strike({key ? key->virtualKey : 0, key && key->shift}, Utf8FromAnsi(std::string_view(&character, 1)));
     }
 }
 
-void Rehearsal::PressNamedKey(std::string_view name) {
+RehearsalKey Rehearsal::KeyNamed(std::string_view name) {
+    constexpr std::pair<std::string_view, int> kModifiers[] = {
+        {"Shift", kVkShift}, {"Ctrl", kVkControl}, {"Control", kVkControl}, {"Alt", kVkMenu}};
+    for (auto [own, key] : kModifiers) {
+        if (CompareAnsiNoCase(name, own) == 0) return {key};
+    }
     std::optional<RehearsalKey> key;
     if (keyParser) key = keyParser(AnsiFromUtf8(name));
     if (!key) Fail("there is no such key");
-    const std::pair<bool, int> modifiers[] = {
-        {key->control, kVkControl}, {key->alt, kVkMenu}, {key->shift, kVkShift}};
-    for (auto [held, modifier] : modifiers) {
-        if (held) AddKey(InputEvent::kKeyDown, modifier, {}, 0);
-    }
-    uint8_t character = key->control || key->alt ? uint8_t{0} : CharacterOfKey(key->virtualKey, key->shift);
-    std::string typed;
-    if (character >= ' ') typed = Utf8FromAnsi(std::string(1, static_cast<char>(character)));
-    AddKeyPress(key->virtualKey, typed);
-    for (auto [held, modifier] : modifiers) {
-        if (held) AddKey(InputEvent::kKeyUp, modifier, {}, 0);
+    return *key;
+}
+
+std::string Rehearsal::TextOf(const RehearsalKey& key) const {
+    if (key.control || key.alt || held_.contains(kVkControl) || held_.contains(kVkMenu)) return {};
+    uint8_t character = CharacterOfKey(key.virtualKey, key.shift || held_.contains(kVkShift));
+    return character >= ' ' ? Utf8FromAnsi(std::string(1, static_cast<char>(character))) : "";
+}
+
+void Rehearsal::UseKey(const Step& step) {
+    RehearsalKey key = KeyNamed(step.text);
+    if (step.kind == Step::kKey) {
+        Strike(key, TextOf(key));
+    } else if (step.kind == Step::kHold) {
+        for (int modifier : ModifiersOf(key)) Hold(modifier, {});
+        Hold(key.virtualKey, TextOf(key));
+    } else {
+        Let(key.virtualKey);
+        for (int modifier : ModifiersOf(key)) Let(modifier);
     }
 }
 
@@ -250,6 +313,8 @@ bool Rehearsal::IsForDialog(WindowId dialog) const {
         case Step::kFile:
         case Step::kScreen: return true;
         case Step::kKey:
+        case Step::kHold:
+        case Step::kLet:
         case Step::kType: return dialogClicked_ == dialog;
         default: return step->HasPlace() && step->onScreen && GetWindowRect(dialog).Contains(step->place);
     }
@@ -264,6 +329,10 @@ ModalAnswer Rehearsal::Ask(WindowId dialog, bool isFileDialog) {
     if (isFileDialog && !files_.empty()) return take(files_, ModalAnswer::kFile);
     if (!answers_.empty()) return take(answers_, ModalAnswer::kButton);
     return {IsForDialog(dialog) ? ModalAnswer::kNotYet : ModalAnswer::kDefault, {}};
+}
+
+std::string Rehearsal::NextHeardFile() {
+    return heardName_.empty() ? "" : heardName_ + "-" + std::to_string(++heard_) + ".wav";
 }
 
 void Rehearsal::Fail(std::string_view why) {
@@ -281,36 +350,15 @@ std::unique_ptr<Desktop> MakeRehearsal(const std::string& stepsFile) {
     std::string text((std::istreambuf_iterator<char>(file)), {});
     try {
         if (!file.is_open()) throw std::invalid_argument("cannot read " + stepsFile);
-        return std::make_unique<Rehearsal>(ReadSteps(text));
+        return std::make_unique<Rehearsal>(ReadSteps(text), stepsFile.substr(0, stepsFile.rfind('/') + 1));
     } catch (const std::invalid_argument& error) {
         std::fprintf(stderr, "rehearsal: %s\n", error.what());
         std::exit(kFailed);
     }
 }
 
-bool IsRehearsal() { return running != nullptr; }
-
 void SetRehearsalKeyParser(std::function<std::optional<RehearsalKey>(std::string_view name)> parser) {
     keyParser = std::move(parser);
-}
-
-ModalAnswer AskRehearsal(WindowId dialog, bool isFileDialog) {
-    return running != nullptr ? running->Ask(dialog, isFileDialog) : ModalAnswer{};
-}
-
-void FailRehearsal(std::string_view why) {
-    if (running != nullptr) running->Fail(why);
-    throw std::logic_error(std::string(why));
-}
-
-void ReportToRehearsal(std::string_view line) {
-    if (running == nullptr) return;
-    std::string text = Utf8FromAnsi(line);
-    for (char& character : text) {
-        if (character == '\r' || character == '\n') character = ' ';
-    }
-    std::puts(text.c_str());
-    std::fflush(stdout);
 }
 
 }  // namespace platform

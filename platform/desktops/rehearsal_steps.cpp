@@ -14,11 +14,13 @@ struct Command {
 };
 
 constexpr Command kCommands[] = {
-    {"wait", Step::kWait},   {"click", Step::kClick}, {"double", Step::kDouble},
-    {"press", Step::kPress}, {"move", Step::kMove},   {"release", Step::kRelease},
-    {"key", Step::kKey},     {"type", Step::kType},   {"answer", Step::kAnswer},
-    {"file", Step::kFile},   {"shot", Step::kShot},   {"screen", Step::kScreen},
-    {"close", Step::kClose},
+    {"wait", Step::kWait},     {"click", Step::kClick}, {"double", Step::kDouble},
+    {"press", Step::kPress},   {"move", Step::kMove},   {"release", Step::kRelease},
+    {"key", Step::kKey},       {"type", Step::kType},   {"answer", Step::kAnswer},
+    {"file", Step::kFile},     {"shot", Step::kShot},   {"screen", Step::kScreen},
+    {"close", Step::kClose},   {"right", Step::kRight}, {"middle", Step::kMiddle},
+    {"hold", Step::kHold},     {"let", Step::kLet},     {"focus", Step::kFocus},
+    {"listen", Step::kListen},
 };
 
 std::string_view TrimEnd(std::string_view text) {
@@ -54,6 +56,7 @@ bool ReadArgument(Step& step) {
         step.milliseconds = milliseconds.value_or(0);
         return milliseconds.has_value();
     }
+    if (step.kind == Step::kFocus) return step.text == "on" || step.text == "off";
     return (step.kind == Step::kClose) == step.text.empty();
 }
 

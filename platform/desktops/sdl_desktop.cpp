@@ -1,6 +1,6 @@
-// One window on the real desktop that shows the virtual screen: each pixel as a square of equal size, black
-// around it. Maximised, the window fills the display without a border; a double click on the black brings the
-// border back, so that no key is taken from pieces for it.
+// One window on the real desktop that shows the virtual screen, in the largest whole step that fits, with black
+// around it. Maximised, the window loses its border and the picture is as large as the display allows; a double
+// click on the black brings the border back, so that no key is taken from pieces for it.
 #include <SDL.h>
 
 #include <algorithm>
@@ -11,13 +11,16 @@
 #include <cstring>
 #include <deque>
 #include <map>
+#include <utility>
 
+#include "platform/desktops/magnifier.h"
+#include "platform/desktops/sdl_keys.h"
+#include "platform/desktops/sdl_lost_display.h"
 #include "platform/drawing/art.h"
+#include "platform/sound/sound.h"
 #include "platform/system/codepage.h"
 #include "platform/windows/desktop.h"
 #include "platform/windows/messages.h"
-#include "platform/desktops/sdl_keys.h"
-#include "platform/sound/sound.h"
 
 namespace platform {
 
@@ -25,8 +28,6 @@ namespace {
 
 // A signal may come just before we start to wait; it is then seen after this time.
 constexpr uint32_t kLongestWait = 1000;
-
-constexpr uint32_t kOpaque = 0xFF000000;
 
 volatile std::sig_atomic_t endRequested = 0;
 
@@ -75,6 +76,17 @@ void SetIcon(SDL_Window* window) {
     SDL_FreeSurface(icon);
 }
 
+// The largest whole step that the display has room for, or as much of the screen's own size as fits.
+Size WindowSizeFor(Size screen) {
+    constexpr int kRoomForTitle = 40;
+    SDL_Rect free{0, 0, screen.width, screen.height};
+    if (SDL_GetDisplayUsableBounds(0, &free) == 0) free.h -= kRoomForTitle;
+    double fit =
+        std::min(static_cast<double>(free.w) / screen.width, static_cast<double>(free.h) / screen.height);
+    double scale = fit >= 1 ? std::floor(fit) : fit;
+    return {static_cast<int>(screen.width * scale), static_cast<int>(screen.height * scale)};
+}
+
 class SdlDesktop : public Desktop {
  public:
     explicit SdlDesktop(Size screen);
@@ -85,12 +97,18 @@ class SdlDesktop : public Desktop {
     void WaitForEvent(uint32_t milliseconds) override;
     void MovePointer(Point screen) override;
     bool IsKeyLocked(int virtualKey) override;
-    void SetTitle(std::string_view utf8) override { SDL_SetWindowTitle(window_, std::string(utf8).c_str()); }
+    void SetTitle(std::string_view utf8) override {
+        if (!IsDisplayLost()) SDL_SetWindowTitle(window_, std::string(utf8).c_str());
+    }
     std::optional<std::string> ClipboardText() override;
-    void SetClipboardText(std::string_view utf8) override { SDL_SetClipboardText(std::string(utf8).c_str()); }
+    void SetClipboardText(std::string_view utf8) override {
+        if (!IsDisplayLost()) SDL_SetClipboardText(std::string(utf8).c_str());
+    }
     void Beep() override;
 
  private:
+    bool FillsDisplay() const;
+    void FitWindowToPicture();
     bool LayOut();
     SDL_Rect Draw(const Rect& area);
     void DrawAll();
@@ -100,6 +118,8 @@ class SdlDesktop : public Desktop {
     bool IsThirdCharacter(const InputEvent& key) const;
     void TranslateWindowEvent(const SDL_WindowEvent& event);
     void TranslateKey(const SDL_KeyboardEvent& key);
+    void TranslateMotion(const SDL_MouseMotionEvent& motion);
+    bool IsOnPicture(int x, int y) const;
     void TranslateButton(const SDL_MouseButtonEvent& button);
     void Add(InputEvent::Kind kind);
     Point ToScreen(int x, int y) const;
@@ -107,14 +127,17 @@ class SdlDesktop : public Desktop {
     SDL_Window* window_ = nullptr;
     Surface picture_;  // what is shown, to draw it again when the window changes
 
-    // The picture's place in the window, and for each of its columns there the picture's own column.
+    // The picture's place in the window.
     SDL_Surface* target_ = nullptr;
     Size targetSize_;
     SDL_Rect place_{};
-    std::vector<int> columns_;
+    Magnifier magnifier_;
     SDL_Surface* converted_ = nullptr;  // between picture and window when the display has other pixels
 
     std::deque<InputEvent> events_;
+    std::optional<Point> pointer_;  // nothing over the black
+    unsigned heldButtons_ = 0;      // a bit for each that went down on the picture
+    bool lossIsTold_ = false;
     bool keyWaitsForText_ = false;  // the last event is a key whose text may still follow
     int keyModifiers_ = 0;          // held with it
     // By place on the keyboard. A key goes up as what it went down, whatever Ctrl and Num Lock say by then.
@@ -134,14 +157,11 @@ SdlDesktop::SdlDesktop(Size screen) : picture_(screen.width, screen.height, 32) 
     if (std::strcmp(SDL_GetCurrentVideoDriver(), "x11") == 0)
         SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
 
-    constexpr int kRoomForTitle = 40;
-    SDL_Rect free{0, 0, screen.width, screen.height};
-    if (SDL_GetDisplayUsableBounds(0, &free) == 0) free.h -= kRoomForTitle;
-    int scale = std::max(1, std::min(free.w / screen.width, free.h / screen.height));
-    window_ = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                               std::min(screen.width * scale, free.w),
-                               std::min(screen.height * scale, free.h), SDL_WINDOW_RESIZABLE);
+    Size size = WindowSizeFor(screen);
+    window_ = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.width, size.height,
+                               SDL_WINDOW_RESIZABLE);
     if (window_ == nullptr) EndWithoutDisplay(SDL_GetError());
+    OutliveDisplayOf(window_);
     SetIcon(window_);
     SDL_ShowCursor(SDL_DISABLE);
     SDL_StartTextInput();
@@ -150,11 +170,25 @@ SdlDesktop::SdlDesktop(Size screen) : picture_(screen.width, screen.height, 32) 
 
 SdlDesktop::~SdlDesktop() {
     if (converted_ != nullptr) SDL_FreeSurface(converted_);
+    if (IsDisplayLost()) return;  // the library would wait for its answers for ever
     SDL_DestroyWindow(window_);
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 // --- The picture ---
+
+bool SdlDesktop::FillsDisplay() const {
+    if ((SDL_GetWindowFlags(window_) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) != 0) return true;
+    SDL_Rect display;
+    return SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window_), &display) == 0 &&
+           targetSize_.height >= display.h;
+}
+
+void SdlDesktop::FitWindowToPicture() {
+    Size size = WindowSizeFor({picture_.width(), picture_.height()});
+    SDL_SetWindowSize(window_, size.width, size.height);
+    SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+}
 
 // Whether the window has a new surface, on which nothing is drawn yet.
 bool SdlDesktop::LayOut() {
@@ -167,13 +201,12 @@ bool SdlDesktop::LayOut() {
 
     double fit = std::min(static_cast<double>(surface->w) / picture_.width(),
                           static_cast<double>(surface->h) / picture_.height());
-    double scale = fit >= 1 ? std::floor(fit) : fit;
-    place_.w = std::max(1, static_cast<int>(picture_.width() * scale));
-    place_.h = std::max(1, static_cast<int>(picture_.height() * scale));
+    double scale = fit >= 1 && !FillsDisplay() ? std::floor(fit) : fit;
+    place_.w = std::max(1, static_cast<int>(std::lround(picture_.width() * scale)));
+    place_.h = std::max(1, static_cast<int>(std::lround(picture_.height() * scale)));
     place_.x = (surface->w - place_.w) / 2;
     place_.y = (surface->h - place_.h) / 2;
-    columns_.resize(static_cast<size_t>(place_.w));
-    for (int x = 0; x < place_.w; ++x) columns_[static_cast<size_t>(x)] = x * picture_.width() / place_.w;
+    magnifier_ = Magnifier({picture_.width(), picture_.height()}, {place_.w, place_.h});
 
     if (converted_ != nullptr) SDL_FreeSurface(converted_);
     converted_ = nullptr;
@@ -187,31 +220,10 @@ bool SdlDesktop::LayOut() {
 
 // Draws one rectangle of the picture; its place in the window.
 SDL_Rect SdlDesktop::Draw(const Rect& area) {
-    auto begin = [](int at, int whole, int shown) { return at * shown / whole; };
-    auto end = [](int at, int whole, int shown) { return (at * shown + whole - 1) / whole; };
-    int left = begin(area.left, picture_.width(), place_.w);
-    int right = end(area.right, picture_.width(), place_.w);
-    int top = begin(area.top, picture_.height(), place_.h);
-    int bottom = end(area.bottom, picture_.height(), place_.h);
-
     SDL_Surface& surface = converted_ != nullptr ? *converted_ : *target_;
-    auto rowAt = [&](int y) {
-        uint8_t* row = static_cast<uint8_t*>(surface.pixels) + (place_.y + y) * surface.pitch;
-        return reinterpret_cast<uint32_t*>(row) + place_.x + left;
-    };
-    int drawn = -1;
-    for (int y = top; y < bottom; ++y) {
-        int from = y * picture_.height() / place_.h;
-        uint32_t* row = rowAt(y);
-        if (from == drawn) {
-            std::memcpy(row, rowAt(y - 1), static_cast<size_t>(right - left) * 4);
-            continue;
-        }
-        drawn = from;
-        const uint32_t* pixels = reinterpret_cast<const uint32_t*>(picture_.Row(from));
-        for (int x = left; x < right; ++x) *row++ = pixels[columns_[static_cast<size_t>(x)]] | kOpaque;
-    }
-    SDL_Rect shown{place_.x + left, place_.y + top, right - left, bottom - top};
+    uint8_t* corner = static_cast<uint8_t*>(surface.pixels) + place_.y * surface.pitch + place_.x * 4;
+    Rect drawn = magnifier_.Draw(picture_, area, corner, surface.pitch);
+    SDL_Rect shown{place_.x + drawn.left, place_.y + drawn.top, drawn.width(), drawn.height()};
     if (converted_ != nullptr) SDL_BlitSurface(converted_, &shown, target_, &shown);
     return shown;
 }
@@ -224,6 +236,12 @@ void SdlDesktop::DrawAll() {
 }
 
 void SdlDesktop::Present(const Surface& screen, const Region& changed) {
+    if (IsDisplayLost()) return;
+    if (screen.bounds() != picture_.bounds()) {
+        picture_ = screen;
+        if (!FillsDisplay()) FitWindowToPicture();
+        target_ = nullptr;
+    }
     for (const Rect& rect : changed.rects()) {
         size_t offset = static_cast<size_t>(rect.left) * 4;
         for (int y = rect.top; y < rect.bottom; ++y) {
@@ -256,8 +274,9 @@ std::optional<InputEvent> SdlDesktop::NextEvent() {
         }
         // A key's text comes in the same breath as the key, so after this loop its event is whole.
         SDL_Event event;
-        while (SDL_PollEvent(&event) != 0) Translate(event);
+        while (!IsDisplayLost() && SDL_PollEvent(&event) != 0) Translate(event);
         EndKey();
+        if (IsDisplayLost() && !std::exchange(lossIsTold_, true)) Add(InputEvent::kEndSession);
     }
     if (events_.empty()) return {};
     InputEvent event = std::move(events_.front());
@@ -267,6 +286,12 @@ std::optional<InputEvent> SdlDesktop::NextEvent() {
 
 void SdlDesktop::WaitForEvent(uint32_t milliseconds) {
     if (!events_.empty() || endRequested != 0) return;
+    if (IsDisplayLost()) {
+        // Whoever still waits for the user hears of the end again.
+        SDL_Delay(std::min(milliseconds, kLongestWait));
+        lossIsTold_ = false;
+        return;
+    }
     SDL_WaitEventTimeout(nullptr, static_cast<int>(std::min(milliseconds, kLongestWait)));
 }
 
@@ -308,9 +333,13 @@ void SdlDesktop::Translate(const SDL_Event& event) {
     if (event.type != SDL_TEXTINPUT) EndKey();
     switch (event.type) {
         case SDL_WINDOWEVENT: TranslateWindowEvent(event.window); break;
-        case SDL_MOUSEMOTION:
-            Add(InputEvent::kPointerMove);
-            events_.back().point = ToScreen(event.motion.x, event.motion.y);
+        case SDL_QUIT: Add(InputEvent::kEndSession); break;  // how other desktops than X tell of their end
+        case SDL_MOUSEMOTION: TranslateMotion(event.motion); break;
+        case SDL_MOUSEWHEEL:
+            if (!pointer_ || event.wheel.y == 0) break;
+            Add(InputEvent::kWheel);
+            events_.back().point = *pointer_;
+            events_.back().notches = event.wheel.y;
             break;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP: TranslateButton(event.button); break;
@@ -344,12 +373,24 @@ void SdlDesktop::TranslateWindowEvent(const SDL_WindowEvent& event) {
     }
 }
 
+bool SdlDesktop::IsOnPicture(int x, int y) const {
+    SDL_Point at{x, y};
+    return SDL_PointInRect(&at, &place_) == SDL_TRUE;
+}
+
+// Over the black the pointer is the desktop's, unless it drags something of ours.
+void SdlDesktop::TranslateMotion(const SDL_MouseMotionEvent& motion) {
+    bool isOurs = heldButtons_ != 0 || IsOnPicture(motion.x, motion.y);
+    SDL_ShowCursor(isOurs ? SDL_DISABLE : SDL_ENABLE);
+    pointer_ = isOurs ? std::optional(ToScreen(motion.x, motion.y)) : std::nullopt;
+    Add(isOurs ? InputEvent::kPointerMove : InputEvent::kPointerLeft);
+    events_.back().point = pointer_.value_or(Point());
+}
+
 void SdlDesktop::TranslateButton(const SDL_MouseButtonEvent& button) {
     bool down = button.type == SDL_MOUSEBUTTONDOWN;
-    SDL_Point at{button.x, button.y};
-    bool isFull = (SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) != 0;
-    if (down && button.clicks == 2 && isFull && SDL_PointInRect(&at, &place_) == SDL_FALSE) {
-        SetMaximized(false);
+    if (down && !IsOnPicture(button.x, button.y)) {
+        if (button.clicks == 2 && FillsDisplay()) SetMaximized(false);
         return;
     }
     int number = button.button == SDL_BUTTON_LEFT     ? 0
@@ -357,6 +398,9 @@ void SdlDesktop::TranslateButton(const SDL_MouseButtonEvent& button) {
                  : button.button == SDL_BUTTON_MIDDLE ? 2
                                                       : -1;
     if (number < 0) return;
+    unsigned bit = 1u << number;
+    if (!down && (heldButtons_ & bit) == 0) return;
+    heldButtons_ = down ? heldButtons_ | bit : heldButtons_ & ~bit;
     Add(down ? InputEvent::kButtonDown : InputEvent::kButtonUp);
     events_.back().button = number;
     events_.back().point = ToScreen(button.x, button.y);
@@ -376,7 +420,7 @@ void SdlDesktop::TranslateKey(const SDL_KeyboardEvent& key) {
 }
 
 void SdlDesktop::MovePointer(Point screen) {
-    if (place_.w == 0) return;
+    if (place_.w == 0 || IsDisplayLost()) return;
     SDL_WarpMouseInWindow(window_, place_.x + (2 * screen.x + 1) * place_.w / (2 * picture_.width()),
                           place_.y + (2 * screen.y + 1) * place_.h / (2 * picture_.height()));
 }
@@ -388,7 +432,7 @@ bool SdlDesktop::IsKeyLocked(int virtualKey) {
 // --- The rest ---
 
 std::optional<std::string> SdlDesktop::ClipboardText() {
-    if (SDL_HasClipboardText() == SDL_FALSE) return {};
+    if (IsDisplayLost() || SDL_HasClipboardText() == SDL_FALSE) return {};
     char* text = SDL_GetClipboardText();
     std::string copy = text;
     SDL_free(text);

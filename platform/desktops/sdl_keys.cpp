@@ -1,5 +1,7 @@
 #include "platform/desktops/sdl_keys.h"
 
+#include <algorithm>
+
 #include "platform/windows/messages.h"
 
 namespace platform {
@@ -58,6 +60,16 @@ constexpr KeyPair kKeys[] = {
     {SDL_SCANCODE_NONUSBACKSLASH, 226},
 };
 
+struct MarkKey {
+    SDL_Keycode code;
+    int virtualKey;
+};
+
+constexpr MarkKey kMarks[] = {{SDLK_SEMICOLON, 186}, {SDLK_COMMA, 188}, {SDLK_MINUS, 189},
+                              {SDLK_PERIOD, 190},    {SDLK_SLASH, 191}, {SDLK_QUOTE, 222}};
+
+constexpr int kOtherTypingKey = 223;
+
 // The number block's keys with Num Lock, and what they are without it.
 struct PadKey {
     SDL_Scancode scancode;
@@ -96,7 +108,17 @@ int VirtualKeyOf(const SDL_Keysym& key) {
         // Ctrl turns Pause into Break, which stops scripts.
         return pair.virtualKey == kVkPause && (key.mod & KMOD_CTRL) != 0 ? kVkCancel : pair.virtualKey;
     }
-    return 0;
+    if (key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z) {
+        // A mark at a letter's place is the key of that mark; the letter itself lies elsewhere on such keyboards.
+        if (auto mark = std::ranges::find(kMarks, key.sym, &MarkKey::code); mark != std::end(kMarks)) {
+            return mark->virtualKey;
+        }
+        return 'A' + (key.scancode - SDL_SCANCODE_A);
+    }
+    bool types = key.sym > SDLK_SPACE && (key.sym & SDLK_SCANCODE_MASK) == 0;
+    return types || key.scancode == SDL_SCANCODE_KP_EQUALS || key.scancode == SDL_SCANCODE_KP_COMMA
+               ? kOtherTypingKey
+               : 0;
 }
 
 }  // namespace platform

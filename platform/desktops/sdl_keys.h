@@ -5,7 +5,8 @@
 
 namespace platform {
 
-// Letters follow the layout, all other keys their place on the keyboard; 0 for a key that pieces don't know.
+// Latin letters follow the layout, all other keys their place on the keyboard. 0 only for a key that types nothing
+// and that pieces don't know.
 int VirtualKeyOf(const SDL_Keysym& key);
 
 }  // namespace platform

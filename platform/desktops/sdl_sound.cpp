@@ -1,6 +1,7 @@
 // Sound lines on the sound card. One card serves all lines, opened by the first of them and kept; its thread
 // mixes them under the card's lock, which is also held for every change of a line.
 #include <SDL.h>
+#include <dlfcn.h>
 
 #include <algorithm>
 #include <deque>
@@ -132,7 +133,22 @@ class CardLine final : public SoundLine {
     std::vector<Sint16> mixed_;
 };
 
-bool StartSound() { return SDL_WasInit(SDL_INIT_AUDIO) != 0 || SDL_InitSubSystem(SDL_INIT_AUDIO) == 0; }
+void IgnoreComplaint(const char*, int, const char*, int, const char*, ...) {}
+
+// The system's sound library tells the terminal at length that it has found no card. To us that is no error.
+void SilenceSoundLibrary() {
+    using Handler = void (*)(const char*, int, const char*, int, const char*, ...);
+    static void* library = dlopen("libasound.so.2", RTLD_LAZY);
+    if (library == nullptr) return;
+    auto setHandler = reinterpret_cast<int (*)(Handler)>(dlsym(library, "snd_lib_error_set_handler"));
+    if (setHandler != nullptr) setHandler(IgnoreComplaint);
+}
+
+bool StartSound() {
+    if (SDL_WasInit(SDL_INIT_AUDIO) != 0) return true;
+    SilenceSoundLibrary();
+    return SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+}
 
 std::shared_ptr<Card> Card::Open() {
     static std::shared_ptr<Card> card;

@@ -1,5 +1,6 @@
 #include "platform/drawing/canvas.h"
 
+#include "platform/drawing/metafile_recorder.h"
 #include "platform/drawing/raster.h"
 
 namespace platform {
@@ -26,6 +27,19 @@ constexpr std::array<std::array<uint8_t, 8>, 6> kHatches = {{
     {0x08, 0x08, 0x08, 0xFF, 0x08, 0x08, 0x08, 0x08},
     {0x81, 0x42, 0x24, 0x18, 0x18, 0x24, 0x42, 0x81},
 }};
+
+Ink InkOfTile(const Surface& tile, Point origin, const Surface& target) {
+    Ink ink;
+    ink.solid = false;
+    for (int y = 0; y < 8; ++y) {
+        for (int x = 0; x < 8; ++x) {
+            const Color color =
+                tile.ColorAt(((x - origin.x) & 7) % tile.width(), ((y - origin.y) & 7) % tile.height());
+            ink.tile[static_cast<size_t>(y)][static_cast<size_t>(x)] = target.ValueOf(color);
+        }
+    }
+    return ink;
+}
 
 // The outermost pixels of the rectangle.
 Region FrameOf(const Rect& rect) {
@@ -116,11 +130,13 @@ Color Canvas::PixelAt(int x, int y) const {
 void Canvas::SetPixel(int x, int y, Color color) {
     const Point device = ToDevice(Point(x, y));
     if (!MayTouch(device)) return;
+    if (recorder_ != nullptr) return FillRect({x, y, x + 1, y + 1}, color);
     surface_->SetPixelAt(device.x, device.y, surface_->ValueOf(color));
     surface_->MarkChanged({device.x, device.y, device.x + 1, device.y + 1});
 }
 
 Ink Canvas::InkOf(const Brush& brush) const {
+    if (brush.style == BrushStyle::kTile) return InkOfTile(*brush.tile, state.brushOrigin, *surface_);
     if (brush.style == BrushStyle::kSolid || brush.style == BrushStyle::kNull) {
         return Ink::Solid(surface_->ValueOf(brush.color));
     }
@@ -150,19 +166,21 @@ Rect Canvas::Paint(Region area, const Ink& ink, TruthTable table) {
     return area.Bounds();
 }
 
+void Canvas::Fill(Region area, const Brush& brush, TruthTable table) {
+    if (recorder_ != nullptr) recorder_->Fill(area, brush, table);
+    surface_->MarkChanged(Paint(std::move(area), InkOf(brush), table));
+}
+
 void Canvas::FillRect(const Rect& rect, const Brush& brush) {
     if (brush.style == BrushStyle::kNull) return;
-    surface_->MarkChanged(Paint(Region(Ordered(ToDevice(rect))), InkOf(brush), kTablePattern));
+    Fill(Region(Ordered(ToDevice(rect))), brush, kTablePattern);
 }
 
 void Canvas::FrameRect(const Rect& rect, Color color) {
-    const Ink ink = Ink::Solid(surface_->ValueOf(color));
-    surface_->MarkChanged(Paint(FrameOf(Ordered(ToDevice(rect))), ink, kTablePattern));
+    Fill(FrameOf(Ordered(ToDevice(rect))), Brush::Solid(color), kTablePattern);
 }
 
-void Canvas::InvertRect(const Rect& rect) {
-    surface_->MarkChanged(Paint(Region(Ordered(ToDevice(rect))), {}, TableOf(kDstInvert)));
-}
+void Canvas::InvertRect(const Rect& rect) { Fill(Region(Ordered(ToDevice(rect))), {}, TableOf(kDstInvert)); }
 
 // Every second pixel of the frame, counted on the surface, so that frames drawn in parts fit together.
 void Canvas::DrawFocusRect(const Rect& rect) {
@@ -177,7 +195,7 @@ void Canvas::DrawFocusRect(const Rect& rect) {
 void Canvas::PatBlt(const Rect& target, RasterOp op) {
     const TruthTable table = TableOf(op);
     if (state.brush.style == BrushStyle::kNull && UsesPattern(table)) return;
-    surface_->MarkChanged(Paint(Region(Ordered(ToDevice(target))), InkOf(state.brush), table));
+    Fill(Region(Ordered(ToDevice(target))), state.brush, table);
 }
 
 }  // namespace platform

@@ -6,7 +6,7 @@
 //   - a shape is bordered by the pen along the outermost pixels of its rectangle and filled by the brush
 //     within the border; a wider pen has its middle there, unless it is to stay inside the frame; without a
 //     pen the filled area is one pixel smaller at the right and at the bottom;
-//   - arcs run counter-clockwise; polygons fill by the alternate rule.
+//   - arcs run counter-clockwise; polygons fill by the alternate rule unless the state says otherwise.
 //
 // Masks (surfaces of 1 bit) mix with colours in the classic way: drawn on a colour surface, bit 0 gives the
 // text colour and bit 1 the background colour of the target canvas; a colour surface drawn on a mask gives 1
@@ -49,8 +49,11 @@ constexpr RasterOp kPatternSelectsSrc = 0x00CA0749;  // pattern 1: source, 0: de
 constexpr RasterOp kPatternKeepsDst = 0x00AC0744;    // pattern 1: destination, 0: source
 constexpr RasterOp kDstOrNotPattern = 0x00AF0229;
 
-// How pens and brushes combine with what is there.
-enum class DrawMode { kCopy, kXor, kMerge, kMask, kNot, kNop };
+// How pens and brushes combine with what is there: a truth table as that of a raster operation, named or not.
+enum class DrawMode : uint8_t { kCopy = 0xF0, kXor = 0x5A, kMerge = 0xFA, kMask = 0xA0, kNot = 0x55, kNop = 0xAA };
+
+// What is inside a polygon that crosses itself: what an odd number of edges surround, or whatever they wind around.
+enum class FillMode { kAlternate, kWinding };
 
 enum class BackMode { kTransparent, kOpaque };
 
@@ -70,7 +73,7 @@ struct Pen {
     Color color = kBlack;
 };
 
-enum class BrushStyle { kSolid, kNull, kPattern, kHatch };
+enum class BrushStyle { kSolid, kNull, kPattern, kHatch, kTile };
 
 enum class Hatch { kHorizontal, kVertical, kForwardDiagonal, kBackwardDiagonal, kCross, kDiagonalCross };
 
@@ -79,6 +82,7 @@ struct Brush {
     Color color = kWhite;                 // solid and hatched
     std::array<uint8_t, 8> pattern = {};  // row by row, leftmost pixel in the highest bit
     Hatch hatch = Hatch::kHorizontal;
+    std::shared_ptr<const Surface> tile = nullptr;  // a picture in its own colours, of which 8 x 8 pixels repeat
 
     static Brush Solid(Color color) { return {BrushStyle::kSolid, color, {}, Hatch::kHorizontal}; }
     static Brush Null() { return {BrushStyle::kNull, 0, {}, Hatch::kHorizontal}; }
@@ -90,6 +94,7 @@ struct Brush {
 // The answer for a pixel that the canvas does not reach.
 constexpr Color kNoColor = 0xFFFFFFFF;
 
+class MetafileRecorder;
 struct Ink;
 struct Shape;
 struct CopySource;
@@ -110,10 +115,12 @@ class Canvas {
         Color backColor = kWhite;
         BackMode backMode = BackMode::kOpaque;
         DrawMode drawMode = DrawMode::kCopy;
+        FillMode fillMode = FillMode::kAlternate;
         StretchMode stretchMode = StretchMode::kBlackOnWhite;
         std::shared_ptr<const Font> font;  // never null
         unsigned textAlign = kAlignLeft | kAlignTop;
         int textExtra = 0;  // pixels added behind each character
+        int textAngle = 0;  // tenths of a degree counter-clockwise, around the point given to a text call
         Point position;     // of MoveTo and LineTo
 
         // Mapping: device = (logical - windowOrigin) x viewportSize / windowSize + viewportOrigin.
@@ -141,6 +148,9 @@ class Canvas {
     // A window's canvas can never draw outside the window's visible part, whatever clip is set.
     void SetLimit(const Region& visible) { limit_ = visible; }
 
+    // From now on everything but focus rectangles is also written down (metafile_recorder.h).
+    void RecordWith(MetafileRecorder* recorder) { recorder_ = recorder; }
+
     // --- Pixels and copies ---
     Color PixelAt(int x, int y) const;
     void SetPixel(int x, int y, Color color);
@@ -150,6 +160,8 @@ class Canvas {
     void Blt(const Rect& target, const Surface& picture, Point sourceOrigin, RasterOp op = kSrcCopy);
     void StretchBlt(const Rect& target, const Surface& picture, const Rect& sourceRect,
                     RasterOp op = kSrcCopy);
+    // A true-colour picture and its mask: the mask's ones turn white, then the picture is combined by kSrcAnd.
+    void MaskedBlt(Point at, const Surface& picture, const Surface& mask);
     void PatBlt(const Rect& target, RasterOp op);
     // The source rectangle counts from the picture's top-left corner, whatever the order of its rows. A
     // target rectangle with right < left or bottom < top mirrors the picture.
@@ -177,6 +189,8 @@ class Canvas {
     // --- Text: bytes of code page 1252, no control characters ---
     void TextOut(Point at, std::string_view text);
     void TextOut(Point at, std::string_view text, const Rect& clip, bool fillClip);
+    // Each character takes the room that is given for it, in pixels of the surface.
+    void TextOut(Point at, std::string_view text, std::span<const int> advances);
     Size TextExtent(std::string_view text) const;
 
  private:
@@ -185,6 +199,8 @@ class Canvas {
     Ink InkOf(const Brush& brush) const;
     // The workers of the calls above. Each call tells the surface about one changed rectangle.
     Rect Paint(Region area, const Ink& ink, uint8_t truthTable);
+    void Fill(Region area, const Brush& brush, uint8_t truthTable);
+    void PaintText(Region clip, Point at, std::string_view text, std::span<const int> advances);
     void PaintShape(const Shape& shape);
     void PaintSector(const Rect& rect, Point from, Point to, SectorKind kind);
     void CopyFrom(const Surface& picture, Color pictureBackColor, const Rect& sourceRect, const Rect& target,
@@ -194,6 +210,7 @@ class Canvas {
     Surface* surface_;
     std::optional<Region> limit_;
     std::vector<State> saved_;
+    MetafileRecorder* recorder_ = nullptr;
 };
 
 }  // namespace platform

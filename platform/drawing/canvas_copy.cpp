@@ -1,5 +1,6 @@
 // Copies of pictures: from canvas to canvas and from bitmaps in memory.
 #include "platform/drawing/canvas.h"
+#include "platform/drawing/metafile_recorder.h"
 #include "platform/drawing/raster.h"
 
 namespace platform {
@@ -39,6 +40,28 @@ void PlaceSource(CopySource& source, const Rect& from, const Rect& to) {
     source.mirrorY = (from.top > from.bottom) != (to.top > to.bottom);
 }
 
+// The part that is copied goes into the metafile at its own size, in the colours that it takes.
+void Record(MetafileRecorder& recorder, CopySource source, RasterOp op) {
+    const Rect from = source.from;
+    const Rect target = source.to;
+    const Rect part = Intersect(from, {0, 0, source.view.width, source.view.height});
+    if (part.empty()) return;
+    auto shown = [](int at, int whole, int size, bool mirrored) {
+        return static_cast<int>(int64_t{mirrored ? whole - at : at} * size / whole);
+    };
+    auto x = [&](int at) {
+        return target.left + shown(at - from.left, from.width(), target.width(), source.mirrorX);
+    };
+    auto y = [&](int at) {
+        return target.top + shown(at - from.top, from.height(), target.height(), source.mirrorY);
+    };
+    const Rect place(x(part.left), y(part.top), x(part.right), y(part.bottom));
+    Surface picture(part.width(), part.height(), 32);
+    PlaceSource(source, part, picture.bounds());
+    CopyArea(picture, Region(picture.bounds()), source, {}, kTableSource);
+    recorder.Copy(picture, place, op);
+}
+
 }  // namespace
 
 void Canvas::Copy(CopySource& source, RasterOp op) {
@@ -47,6 +70,7 @@ void Canvas::Copy(CopySource& source, RasterOp op) {
     const Ink ink = UsesPattern(table) ? InkOf(state.brush) : Ink();
     Region clip = EffectiveClip();
     clip.IntersectWith(source.to);
+    if (recorder_ != nullptr && !clip.empty()) Record(*recorder_, source, op);
     CopyArea(*surface_, clip, source, ink, table);
     surface_->MarkChanged(clip.Bounds());
 }
@@ -79,6 +103,27 @@ void Canvas::StretchBlt(const Rect& target, const Canvas& source, const Rect& so
 
 void Canvas::StretchBlt(const Rect& target, const Surface& picture, const Rect& sourceRect, RasterOp op) {
     CopyFrom(picture, kWhite, sourceRect, target, op);
+}
+
+void Canvas::MaskedBlt(Point at, const Surface& picture, const Surface& mask) {
+    const Rect target = picture.bounds().Offset(at.x, at.y);
+    const Rect device = ToDevice(target);
+    if (recorder_ == nullptr && surface_->bitsPerPixel() == 32 && picture.bitsPerPixel() == 32 &&
+        mask.bitsPerPixel() == 1 && mask.bounds() == picture.bounds() && device.width() == picture.width() &&
+        device.height() == picture.height()) {
+        Region clip = EffectiveClip();
+        clip.IntersectWith(device);
+        CopyMasked(*surface_, clip, device.origin(), picture, mask);
+        surface_->MarkChanged(clip.Bounds());
+        return;
+    }
+    Save();
+    state.textColor = kBlack;
+    state.backColor = kWhite;
+    state.stretchMode = StretchMode::kWhiteOnBlack;
+    Blt(target, mask, {}, kSrcPaint);
+    Blt(target, picture, {}, kSrcAnd);
+    Restore();
 }
 
 void Canvas::DrawDib(const Rect& target, const DibView& dib, const Rect& sourceRect, RasterOp op) {

@@ -1,27 +1,13 @@
 // Lines, polygons and curves. shapes.h finds their pixels; here the pen and brush meet them.
 #include "platform/drawing/canvas.h"
+#include "platform/drawing/metafile_recorder.h"
 #include "platform/drawing/raster.h"
 #include "platform/drawing/shapes.h"
 
 namespace platform {
 
-namespace {
-
-TruthTable TableOf(DrawMode mode) {
-    switch (mode) {
-        case DrawMode::kXor: return 0x5A;
-        case DrawMode::kMerge: return 0xFA;
-        case DrawMode::kMask: return 0xA0;
-        case DrawMode::kNot: return 0x55;
-        case DrawMode::kNop: return kTableTarget;
-        default: return kTablePattern;
-    }
-}
-
-}  // namespace
-
 void Canvas::PaintShape(const Shape& shape) {
-    const TruthTable table = TableOf(state.drawMode);
+    const auto table = static_cast<TruthTable>(state.drawMode);
     Rect changed;
     if (state.brush.style != BrushStyle::kNull && !shape.interior.empty()) {
         changed = Paint(shape.interior, InkOf(state.brush), table);
@@ -43,7 +29,10 @@ void Canvas::LineTo(Point to) {
 
 void Canvas::Polyline(std::span<const Point> points) {
     Stroke stroke(state.pen, EffectiveClip().Bounds());
-    for (size_t i = 1; i < points.size(); ++i) stroke.LineTo(ToDevice(points[i - 1]), ToDevice(points[i]));
+    std::vector<Point> device(points.begin(), points.end());
+    for (Point& point : device) point = ToDevice(point);
+    if (recorder_ != nullptr) recorder_->Lines(MetaKind::kPolyline, std::span(&device, 1));
+    for (size_t i = 1; i < device.size(); ++i) stroke.LineTo(device[i - 1], device[i]);
     Shape shape;
     stroke.DrawOn(shape);
     PaintShape(shape);
@@ -62,8 +51,9 @@ void Canvas::PolyPolygon(std::span<const std::vector<Point>> polygons) {
         for (Point& point : points) point = ToDevice(point);
         for (size_t i = 0; i < points.size(); ++i) stroke.LineTo(points[i], points[(i + 1) % points.size()]);
     }
+    if (recorder_ != nullptr) recorder_->Lines(MetaKind::kPolyPolygon, device);
     Shape shape;
-    shape.interior = PolygonArea(device, bounds);
+    shape.interior = PolygonArea(device, bounds, state.fillMode);
     stroke.DrawOn(shape);
     PaintShape(shape);
 }
@@ -73,17 +63,31 @@ void Canvas::Rectangle(const Rect& rect) { RoundRect(rect, {}); }
 void Canvas::RoundRect(const Rect& rect, Size corner) {
     const Rect area = Ordered(ToDevice(rect));
     // The corner keeps its share of the rectangle under any mapping.
-    if (rect.width() != 0) corner.width = std::abs(corner.width * area.width() / rect.width());
-    if (rect.height() != 0) corner.height = std::abs(corner.height * area.height() / rect.height());
+    if (rect.width() != 0)
+        corner.width = static_cast<int>(std::abs(int64_t{corner.width} * area.width() / rect.width()));
+    if (rect.height() != 0)
+        corner.height = static_cast<int>(std::abs(int64_t{corner.height} * area.height() / rect.height()));
+    if (recorder_ != nullptr && corner == Size()) {
+        recorder_->Shape(MetaKind::kRectangle, area);
+    } else if (recorder_ != nullptr) {
+        recorder_->Shape(MetaKind::kRoundRect, area, {{corner.width, corner.height}});
+    }
     PaintShape(RoundShape(area, corner, state.pen, EffectiveClip().Bounds()));
 }
 
 void Canvas::Ellipse(const Rect& rect) {
     const Rect area = Ordered(ToDevice(rect));
+    if (recorder_ != nullptr) recorder_->Shape(MetaKind::kEllipse, area);
     PaintShape(RoundShape(area, {area.width(), area.height()}, state.pen, EffectiveClip().Bounds()));
 }
 
 void Canvas::PaintSector(const Rect& rect, Point from, Point to, SectorKind kind) {
+    if (recorder_ != nullptr) {
+        const MetaKind record = kind == SectorKind::kArc   ? MetaKind::kArc
+                                : kind == SectorKind::kPie ? MetaKind::kPie
+                                                           : MetaKind::kChord;
+        recorder_->Shape(record, Ordered(ToDevice(rect)), {ToDevice(from), ToDevice(to)});
+    }
     PaintShape(SectorShape(Ordered(ToDevice(rect)), ToDevice(from), ToDevice(to), kind, state.pen,
                            EffectiveClip().Bounds()));
 }
@@ -135,8 +139,7 @@ void Canvas::FloodFill(Point from, Color color) {
             }
         }
     }
-    surface_->MarkChanged(
-        Paint(Region::OfRuns(std::move(runs)), Ink::Solid(surface_->ValueOf(color)), kTablePattern));
+    Fill(Region::OfRuns(std::move(runs)), Brush::Solid(color), kTablePattern);
 }
 
 }  // namespace platform

@@ -1,8 +1,12 @@
 // Text of a canvas: single lines in the current font.
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <numbers>
+#include <numeric>
 
 #include "platform/drawing/canvas.h"
+#include "platform/drawing/metafile_recorder.h"
 #include "platform/drawing/raster.h"
 
 namespace platform {
@@ -37,6 +41,7 @@ int WidthOf(const Font& font, int extra, std::string_view text) {
 
 // The common part of an area and a rectangle whose numbers may pass 16 bits.
 Rect PartOf(const Rect& area, int left, int top, int right, int bottom) {
+    if (left >= area.right || top >= area.bottom || right <= area.left || bottom <= area.top) return {};
     Rect part(std::max<int>(area.left, left), std::max<int>(area.top, top), std::min<int>(area.right, right),
               std::min<int>(area.bottom, bottom));
     return part.empty() ? Rect() : part;
@@ -50,6 +55,11 @@ struct TextLine {
     int left;
     int baseline;
     int width;
+    std::span<const int> advances;  // none: the font's own
+
+    int Advance(size_t at) const {
+        return advances.empty() ? font.Advance(static_cast<uint8_t>(text[at])) + extra : advances[at];
+    }
 
     // Where ink may fall: slanted and accented letters reach out of their cells.
     Rect Reach(const Rect& area) const {
@@ -75,8 +85,8 @@ struct TextLine {
         Rect bounds = clip.Bounds();
         Rect changed;
         int x = left;
-        for (char c : text) {
-            const Glyph& glyph = font.GlyphOf(static_cast<uint8_t>(c));
+        for (size_t i = 0; i < text.size(); ++i) {
+            const Glyph& glyph = font.GlyphOf(static_cast<uint8_t>(text[i]));
             int from = x + glyph.left;
             int top = baseline - glyph.top;
             Rect area = PartOf(bounds, from, top, from + glyph.width, top + glyph.height);
@@ -85,7 +95,7 @@ struct TextLine {
                               color);
                 changed = Union(changed, area);
             }
-            x += glyph.advance + extra;
+            x += Advance(i);
         }
         auto rule = [&](int top) {
             changed = Union(changed, Fill(surface, clip, top, metrics.lineThickness, color));
@@ -94,6 +104,75 @@ struct TextLine {
         if (font.request().strikeOut) rule(baseline - metrics.strikeOutTop);
         return changed;
     }
+};
+
+// Paints the parts of a line as if it were turned around a point. Each pixel asks what lay at its place before.
+class TurnedPainter {
+ public:
+    TurnedPainter(Surface& surface, const Region& clip, Point centre, int angle)
+        : surface_(surface),
+          clip_(clip),
+          centre_(centre),
+          cosine_(std::cos(angle * std::numbers::pi / 1800)),
+          sine_(std::sin(angle * std::numbers::pi / 1800)) {}
+
+    void Draw(const TextLine& line, const Canvas::State& state) const {
+        const FontMetrics& metrics = line.font.metrics();
+        auto bar = [&](int top, int height, Color color) {
+            Paint(line.left, top, {line.width, height}, {}, color);
+        };
+        if (state.backMode == BackMode::kOpaque)
+            bar(line.baseline - metrics.ascent, metrics.height, state.backColor);
+        int x = line.left;
+        for (size_t i = 0; i < line.text.size(); x += line.Advance(i++)) {
+            const Glyph& glyph = line.font.GlyphOf(static_cast<uint8_t>(line.text[i]));
+            Paint(x + glyph.left, line.baseline - glyph.top, {glyph.width, glyph.height}, glyph.coverage,
+                  state.textColor);
+        }
+        if (line.font.request().underline)
+            bar(line.baseline + metrics.underlineTop, metrics.lineThickness, state.textColor);
+        if (line.font.request().strikeOut)
+            bar(line.baseline - metrics.strikeOutTop, metrics.lineThickness, state.textColor);
+    }
+
+ private:
+    // Without coverage the whole rectangle is painted.
+    void Paint(int left, int top, Size size, std::span<const uint8_t> coverage, Color color) const {
+        const double middleX = left - centre_.x + size.width / 2.0;
+        const double middleY = top - centre_.y + size.height / 2.0;
+        const double turnedX = centre_.x + middleX * cosine_ + middleY * sine_;
+        const double turnedY = centre_.y - middleX * sine_ + middleY * cosine_;
+        const double reach = std::hypot(size.width, size.height) / 2 + 1;
+        auto coordinate = [](double value) {
+            return static_cast<int>(std::clamp<double>(value, 0, INT16_MAX));
+        };
+        const Rect area =
+            Intersect(clip_.Bounds(), {coordinate(turnedX - reach), coordinate(turnedY - reach),
+                                       coordinate(turnedX + reach), coordinate(turnedY + reach)});
+        std::vector<uint8_t> turned;
+        for (int y = area.top; y < area.bottom; ++y) {
+            for (int x = area.left; x < area.right; ++x) {
+                const double dx = x + 0.5 - turnedX;
+                const double dy = y + 0.5 - turnedY;
+                const int column = static_cast<int>(std::floor(dx * cosine_ - dy * sine_ + size.width / 2.0));
+                const int row = static_cast<int>(std::floor(dx * sine_ + dy * cosine_ + size.height / 2.0));
+                const bool inside = column >= 0 && column < size.width && row >= 0 && row < size.height;
+                turned.push_back(!inside ? 0
+                                 : coverage.empty()
+                                     ? 255
+                                     : coverage[static_cast<size_t>(row * size.width + column)]);
+            }
+        }
+        if (turned.empty()) return;
+        PaintCoverage(surface_, clip_, area.origin(), {area.width(), area.height()}, turned, color);
+        surface_.MarkChanged(area);
+    }
+
+    Surface& surface_;
+    const Region& clip_;
+    Point centre_;
+    double cosine_;
+    double sine_;
 };
 
 // Where a text starts in device pixels, and how far it moves the drawing position.
@@ -118,18 +197,27 @@ Placement Place(unsigned align, Point at, int width, const FontMetrics& metrics)
     return place;
 }
 
-void DrawLine(Canvas& canvas, Region clip, Point at, std::string_view text) {
-    Canvas::State& state = canvas.state;
+}  // namespace
+
+void Canvas::PaintText(Region clip, Point at, std::string_view text, std::span<const int> advances) {
     std::shared_ptr<const Font> font = DeviceFont(state);
     bool moves = (state.textAlign & kAlignUpdatePosition) != 0;
-    Point start = canvas.ToDevice(moves ? state.position : at);
+    Point start = ToDevice(moves ? state.position : at);
     int extra = DeviceExtra(state);
-    int width = WidthOf(*font, extra, text);
+    int width =
+        advances.empty() ? WidthOf(*font, extra, text) : std::accumulate(advances.begin(), advances.end(), 0);
     Placement place = Place(state.textAlign, start, width, font->metrics());
-    if (moves) state.position.x = canvas.ToLogical(Point(start.x + place.step, start.y)).x;
+    if (moves) state.position.x = ToLogical(Point(start.x + place.step, start.y)).x;
 
-    TextLine line{*font, text, extra, place.left, place.baseline, width};
-    Surface& surface = canvas.surface();
+    TextLine line{*font, text, extra, place.left, place.baseline, width, advances};
+    Surface& surface = *surface_;
+    if (recorder_ != nullptr) {
+        std::vector<int> steps;
+        for (size_t i = 0; i < text.size(); ++i) steps.push_back(line.Advance(i));
+        recorder_->Text(clip, start, text, *font, steps);
+    }
+    if (state.textAngle % 3600 != 0)
+        return TurnedPainter(surface, clip, start, state.textAngle).Draw(line, state);
     clip.IntersectWith(line.Reach(surface.bounds()));
     if (text.empty() || clip.empty()) return;
     Rect changed;
@@ -140,15 +228,17 @@ void DrawLine(Canvas& canvas, Region clip, Point at, std::string_view text) {
     surface.MarkChanged(Union(changed, line.Draw(surface, clip, state.textColor)));
 }
 
-}  // namespace
+void Canvas::TextOut(Point at, std::string_view text) { PaintText(EffectiveClip(), at, text, {}); }
 
-void Canvas::TextOut(Point at, std::string_view text) { DrawLine(*this, EffectiveClip(), at, text); }
+void Canvas::TextOut(Point at, std::string_view text, std::span<const int> advances) {
+    PaintText(EffectiveClip(), at, text, advances.size() == text.size() ? advances : std::span<const int>());
+}
 
 void Canvas::TextOut(Point at, std::string_view text, const Rect& clip, bool fillClip) {
     if (fillClip) FillRect(clip, state.backColor);
     Region visible = EffectiveClip();
     visible.IntersectWith(Ordered(ToDevice(clip)));
-    DrawLine(*this, visible, at, text);
+    PaintText(visible, at, text, {});
 }
 
 Size Canvas::TextExtent(std::string_view text) const {

@@ -57,19 +57,22 @@ std::optional<Header> ReadHeader(std::span<const uint8_t> bytes) {
     const uint32_t used = isCore ? 0 : Word32(bytes, 32);
     if (width < 1 || width > Surface::kLargestSide || height == 0 || std::abs(height) > Surface::kLargestSide)
         return {};
-    if (bits != 1 && bits != 4 && bits != 8 && bits != 24 && bits != 32) return {};
+    if (bits != 1 && bits != 4 && bits != 8 && bits != 16 && bits != 24 && bits != 32) return {};
     dib.width = static_cast<int>(width);
     dib.height = static_cast<int>(std::abs(height));
     dib.topDown = height < 0;
     dib.bitsPerPixel = static_cast<int>(bits);
     header.size = headerSize;
     if (packing == kBitFields) {
-        // The only masks taken are those of the usual order of bytes.
-        const size_t masks = kInfoHeaderSize;
-        if (bits != 32 || bytes.size() < masks + kMasksSize || Word32(bytes, masks) != 0xFF0000 ||
-            Word32(bytes, masks + 4) != 0xFF00 || Word32(bytes, masks + 8) != 0xFF) {
+        // The only masks taken are the usual ones.
+        if (bytes.size() < kInfoHeaderSize + kMasksSize) return {};
+        auto masksAre = [&](uint32_t depth, uint32_t red, uint32_t green, uint32_t blue) {
+            return bits == depth && Word32(bytes, kInfoHeaderSize) == red &&
+                   Word32(bytes, kInfoHeaderSize + 4) == green && Word32(bytes, kInfoHeaderSize + 8) == blue;
+        };
+        dib.wideGreen = masksAre(16, 0xF800, 0x7E0, 0x1F);
+        if (!dib.wideGreen && !masksAre(16, 0x7C00, 0x3E0, 0x1F) && !masksAre(32, 0xFF0000, 0xFF00, 0xFF))
             return {};
-        }
         if (headerSize == kInfoHeaderSize) header.size += kMasksSize;
     } else if ((packing == 1 && bits == 8) || (packing == 2 && bits == 4)) {
         dib.packing = packing == 1 ? DibPacking::kRunLength8 : DibPacking::kRunLength4;
@@ -112,25 +115,19 @@ std::optional<DibView> ParseDib(std::span<const uint8_t> packed) {
     return ParseDib(packed, packed.subspan(std::min(header->size, packed.size())));
 }
 
-namespace {
-
-// Walks run-length packed data and hands over each stretch of pixels: place from the left and from the top,
-// and values. Everything stays within the picture.
-template <class Put>
-void Unpack(const DibView& dib, Put put) {
-    const std::span<const uint8_t> data = dib.bits;
-    const bool halves = dib.packing == DibPacking::kRunLength4;
+void UnpackRuns(const RunLengthRows& packed,
+                const std::function<void(int x, int row, std::span<uint32_t> values)>& put) {
+    const std::span<const uint8_t> data = packed.data;
+    const bool halves = packed.halves;
     uint32_t values[255];
     int x = 0;
     int row = 0;
     auto hand = [&](int count) {
-        const int fits = std::min(count, dib.width - x);
-        if (fits > 0)
-            put(x, dib.topDown ? row : dib.height - 1 - row,
-                std::span<uint32_t>(values, static_cast<size_t>(fits)));
+        const int fits = std::min(count, packed.width - x);
+        if (fits > 0) put(x, row, std::span<uint32_t>(values, static_cast<size_t>(fits)));
         x += fits;
     };
-    for (size_t at = 0; at + 1 < data.size() && row < dib.height;) {
+    for (size_t at = 0; at + 1 < data.size() && row < packed.rows;) {
         const int count = data[at];
         const int code = data[at + 1];
         at += 2;
@@ -146,8 +143,8 @@ void Unpack(const DibView& dib, Put put) {
             return;
         } else if (code == 2) {  // skip to the right and on
             if (at + 1 >= data.size()) return;
-            x = std::min(x + data[at], dib.width);
-            row += data[at + 1];
+            x = std::min(x + data[packed.skipsRowsFirst ? at + 1 : at], packed.width);
+            row += data[packed.skipsRowsFirst ? at : at + 1];
             at += 2;
         } else {  // as many single pixels, padded to whole words
             const size_t bytes = static_cast<size_t>(halves ? (code + 1) / 2 : code);
@@ -162,6 +159,17 @@ void Unpack(const DibView& dib, Put put) {
             at += bytes + bytes % 2;
         }
     }
+}
+
+namespace {
+
+// The stretches of a packed picture, with their places from the left and from the top.
+template <class Put>
+void Unpack(const DibView& dib, Put put) {
+    UnpackRuns({dib.bits, dib.packing == DibPacking::kRunLength4, dib.width, dib.height},
+               [&](int x, int row, std::span<uint32_t> values) {
+                   put(x, dib.topDown ? row : dib.height - 1 - row, values);
+               });
 }
 
 // Up to `most` different colours of the surface; nothing when it shows more.

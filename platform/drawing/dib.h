@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -18,7 +19,8 @@ struct DibView {
     int width = 0;
     int height = 0;  // positive, whatever the order of the rows
     bool topDown = false;
-    int bitsPerPixel = 0;  // 1, 4, 8, 24 or 32
+    int bitsPerPixel = 0;    // 1, 4, 8, 16, 24 or 32
+    bool wideGreen = false;  // 16 bits are 5 red, 6 green and 5 blue, not 5 of each
     DibPacking packing = DibPacking::kPlain;
     std::vector<Color> colors;  // up to 8 bits a pixel: all 2, 16 or 256 entries, missing ones black
     std::span<const uint8_t> bits;
@@ -38,6 +40,18 @@ std::optional<DibView> ParseDib(std::span<const uint8_t> headerAndColors, std::s
 
 // Header of 40 bytes, colour table and plain rows from bottom to top, converted to the given depth.
 std::vector<uint8_t> MakeDib(const Surface& surface, int bitsPerPixel);
+
+// Run-length packed rows of bytes, or of half bytes.
+struct RunLengthRows {
+    std::span<const uint8_t> data;
+    bool halves = false;
+    int width = 0;
+    int rows = 0;                 // those behind them are not read
+    bool skipsRowsFirst = false;  // a skip names the rows before the columns
+};
+// Hands over each stretch of values, cut to the width; rows count in stored order.
+void UnpackRuns(const RunLengthRows& packed,
+                const std::function<void(int x, int row, std::span<uint32_t> values)>& put);
 
 // Unpacks a run-length packed picture into a surface of 8 bits with the same colours. Skipped pixels are 0, and
 // so is the rest when the data is damaged or ends early.

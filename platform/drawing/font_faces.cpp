@@ -22,6 +22,13 @@ constexpr BaseFamily kSans = {"Liberation Sans", "LiberationSans", false};
 constexpr BaseFamily kNarrow = {"Liberation Sans Narrow", "LiberationSansNarrow", false};
 constexpr BaseFamily kSerif = {"Liberation Serif", "LiberationSerif", false};
 constexpr BaseFamily kMono = {"Liberation Mono", "LiberationMono", true};
+// These are found by their names.
+constexpr BaseFamily kBookman = {"URW Bookman", "", false};
+constexpr BaseFamily kChancery = {"Z003", "", false};
+constexpr BaseFamily kGeometric = {"URW Gothic", "", false};
+constexpr BaseFamily kOldStyle = {"P052", "", false};
+constexpr BaseFamily kSchoolbook = {"C059", "", false};
+constexpr BaseFamily kWideSans = {"DejaVu Sans", "", false};
 
 constexpr const char* kBaseFolders[] = {"/usr/share/fonts/truetype/liberation/",
                                         "/usr/share/fonts/truetype/liberation2/",
@@ -40,11 +47,15 @@ struct Alias {
     const BaseFamily* family;
     std::span<const BitmapSize> sizes = {};
     int weight = 400;
-    bool symbols = false;
+    SignOfByte signs = nullptr;
 };
 const Alias kAliases[] = {
     {"Arial", &kSans},
     {"Arial Narrow", &kNarrow},
+    {"Book Antiqua", &kOldStyle},
+    {"Bookman Old Style", &kBookman},
+    {"Century Gothic", &kGeometric},
+    {"Century Schoolbook", &kSchoolbook},
     {"Courier", &kMono, kCourierSizes},
     {"Courier New", &kMono},
     {"Fixedsys", &kMono, kFixedSystemSizes},
@@ -54,14 +65,21 @@ const Alias kAliases[] = {
     {"Liberation Sans", &kSans},
     {"Liberation Sans Narrow", &kNarrow},
     {"Liberation Serif", &kSerif},
+    {"Monotype Corsiva", &kChancery},
+    {"Monotype Sorts", &kWideSans, {}, 400, DingbatsSign},
     {"MS Sans Serif", &kSans, kSansSizes},
     {"MS Serif", &kSerif, kSerifSizes},
-    {"Symbol", &kSerif, {}, 400, true},
+    {"Palatino", &kOldStyle},
+    {"Symbol", &kSerif, {}, 400, SymbolSign},
     {"System", &kSans, kSystemSizes, 700},
     {"Terminal", &kMono, kFixedSystemSizes},
     {"Times", &kSerif},
     {"Times New Roman", &kSerif},
     {"Tms Rmn", &kSerif, kSerifSizes},
+    {"Verdana", &kWideSans},
+    {"Wingdings", &kWideSans, {}, 400, WingdingsSign},
+    {"Zapf Dingbats", &kWideSans, {}, 400, DingbatsSign},
+    {"ZapfDingbats", &kWideSans, {}, 400, DingbatsSign},
 };
 
 bool SameName(std::string_view a, std::string_view b) { return CompareAnsiNoCase(a, b) == 0; }
@@ -167,8 +185,8 @@ FaceChoice ChooseAlias(const Alias& alias, int weight, bool italic) {
     choice.name = alias.name;
     choice.sizes = alias.sizes;
     choice.naturalWeight = alias.weight;
-    choice.symbols = alias.symbols;
-    if (alias.symbols) {
+    choice.signs = alias.signs;
+    if (alias.signs) {
         if (const InstalledFile* signs = FindInstalled("DejaVu Sans", weight, italic)) {
             choice.moreSigns = signs->file;
         }
@@ -222,7 +240,7 @@ const std::vector<FaceInfo>& InstalledFaces() {
         constexpr uint8_t kSymbolCharSet = 2;
         std::vector<FaceInfo> list;
         for (const Alias& alias : kAliases) {
-            list.push_back({alias.name, alias.symbols ? kSymbolCharSet : uint8_t{0}, alias.family->fixedPitch,
+            list.push_back({alias.name, alias.signs ? kSymbolCharSet : uint8_t{0}, alias.family->fixedPitch,
                             alias.sizes.empty()});
         }
         for (const InstalledFile& file : InstalledFiles()) {

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "platform/drawing/font.h"
+#include "platform/drawing/font_signs.h"
 
 namespace platform {
 
@@ -24,7 +25,7 @@ struct FaceChoice {
     int index = 0;     // of the face in the file
     int weight = 400;  // of the file itself
     bool italic = false;
-    bool symbols = false;               // its characters are signs and Greek letters
+    SignOfByte signs = nullptr;         // when its characters are no letters
     std::string moreSigns;              // a second file for the signs that the first one lacks
     std::span<const BitmapSize> sizes;  // the only ones; empty for faces of any size
     int naturalWeight = 400;            // what a bitmap face calls its plain form

@@ -4,6 +4,52 @@
 
 namespace platform {
 
+namespace {
+
+// Whole images pass through these two at every drawing. They take several pixels at a time and answer how many.
+using SixteenBytes [[gnu::vector_size(16)]] = uint8_t;
+
+size_t WidenBytes(const uint8_t* from, std::span<uint32_t> values) {
+    using SixteenHalves [[gnu::vector_size(32)]] = uint16_t;
+    using SixteenWords [[gnu::vector_size(64)]] = uint32_t;
+    size_t done = 0;
+    for (; done + 16 <= values.size(); done += 16) {
+        SixteenBytes bytes;
+        std::memcpy(&bytes, from + done, sizeof bytes);
+        const auto words =
+            __builtin_convertvector(__builtin_convertvector(bytes, SixteenHalves), SixteenWords);
+        std::memcpy(&values[done], &words, sizeof words);
+    }
+    return done;
+}
+
+#ifdef __x86_64__
+[[gnu::target("ssse3")]]
+#endif
+size_t
+WidenTriples(const uint8_t* from, std::span<uint32_t> values) {
+    size_t done = 0;
+    for (; done + 6 <= values.size(); done += 4) {  // 16 bytes reach into the sixth pixel
+        SixteenBytes bytes;
+        std::memcpy(&bytes, from + 3 * done, sizeof bytes);
+        const FourWords words = FourWords(__builtin_shufflevector(bytes, bytes, 0, 1, 2, 3, 3, 4, 5, 6, 6, 7,
+                                                                  8, 9, 9, 10, 11, 12)) &
+                                0xFFFFFF;
+        std::memcpy(&values[done], &words, sizeof words);
+    }
+    return done;
+}
+
+bool CanWidenTriples() {
+#ifdef __x86_64__
+    return __builtin_cpu_supports("ssse3");
+#else
+    return true;
+#endif
+}
+
+}  // namespace
+
 void ReadPixels(const uint8_t* row, int bitsPerPixel, int x, std::span<uint32_t> values) {
     switch (bitsPerPixel) {
         case 1:
@@ -18,12 +64,24 @@ void ReadPixels(const uint8_t* row, int bitsPerPixel, int x, std::span<uint32_t>
                 ++x;
             }
             break;
-        case 8:
-            for (uint32_t& value : values) value = row[x++];
+        case 8: {
+            const uint8_t* at = row + x;
+            for (size_t i = WidenBytes(at, values); i < values.size(); ++i) values[i] = at[i];
             break;
+        }
+        case 16: {
+            const uint8_t* at = row + ptrdiff_t{x} * 2;
+            for (uint32_t& value : values) {
+                value = static_cast<uint32_t>(at[0] | at[1] << 8);
+                at += 2;
+            }
+            break;
+        }
         case 24: {
             const uint8_t* at = row + ptrdiff_t{x} * 3;
-            for (uint32_t& value : values) {
+            const size_t done = CanWidenTriples() ? WidenTriples(at, values) : 0;
+            at += 3 * done;
+            for (uint32_t& value : values.subspan(done)) {
                 value = static_cast<uint32_t>(at[0] | at[1] << 8 | at[2] << 16);
                 at += 3;
             }
@@ -83,9 +141,6 @@ uint32_t NearestColor(std::span<const Color> colors, Color color) {
 }
 
 namespace {
-
-// Four pixels at a time: the operations below work on these as on single words.
-using FourWords [[gnu::vector_size(16)]] = uint32_t;
 
 // Picks the bits of `one` where those of `by` are set, else those of `zero`.
 template <class Word>

@@ -15,6 +15,9 @@ namespace platform {
 // Runs are handled in pieces of this many pixels, so that the words in between stay on the stack.
 constexpr int kPixelRun = 512;
 
+// Four pixels at a time: operators work on these as on single words.
+using FourWords [[gnu::vector_size(16)]] = uint32_t;
+
 // The high byte of 32-bit words is 0 in surfaces; that of foreign bitmaps comes as it is.
 void ReadPixels(const uint8_t* row, int bitsPerPixel, int x, std::span<uint32_t> values);
 void WritePixels(uint8_t* row, int bitsPerPixel, int x, std::span<const uint32_t> values);

@@ -80,7 +80,25 @@ PixelView ViewOf(const Surface& surface) {
 PixelView ViewOf(const DibView& dib) {
     const ptrdiff_t stride = static_cast<ptrdiff_t>(DibStride(dib.width, dib.bitsPerPixel));
     const uint8_t* first = dib.bits.data() + (dib.topDown ? 0 : stride * (dib.height - 1));
-    return {first, dib.topDown ? stride : -stride, dib.width, dib.height, dib.bitsPerPixel, false};
+    return {first, dib.topDown ? stride : -stride, dib.width, dib.height, dib.bitsPerPixel, false, dib.wideGreen};
+}
+
+void ReadSource(const PixelView& view, int y, int x, std::span<uint32_t> values) {
+    ReadPixels(view.Row(y), view.bitsPerPixel, x, values);
+    if (view.bitsPerPixel == 16) {
+        // The highest bits are repeated below, so that the largest value gives 255.
+        auto widened = [](uint32_t value, int bits) {
+            value &= (1U << bits) - 1;
+            return value << (8 - bits) | value >> (2 * bits - 8);
+        };
+        const int greenBits = view.wideGreen ? 6 : 5;
+        for (uint32_t& value : values) {
+            value = widened(value >> (5 + greenBits), 5) << 16 | widened(value >> 5, greenBits) << 8 |
+                    widened(value, 5);
+        }
+    } else if (view.bitsPerPixel == 32 && !view.highByteIsZero) {
+        for (uint32_t& value : values) value &= 0xFFFFFF;
+    }
 }
 
 Translation Translation::ByColor(std::span<const Color> sourceColors, const Surface& target) {
@@ -174,12 +192,6 @@ Axis MakeAxis(int to, int toEnd, int from, int fromEnd, bool mirrored, bool merg
         axis.shares.push_back({begin, end});
     }
     return axis;
-}
-
-void ReadSource(const PixelView& view, int y, int x, std::span<uint32_t> values) {
-    ReadPixels(view.Row(y), view.bitsPerPixel, x, values);
-    if (view.highByteIsZero) return;
-    for (uint32_t& value : values) value &= 0xFFFFFF;
 }
 
 // Makes the rows of a stretched picture, already in values of the target.
@@ -279,6 +291,11 @@ uint32_t Blend(uint32_t under, uint32_t over, int share) {
 
 void CopyRow(Surface& surface, int y, int left, int right, CopySource& source, int sourceX, int sourceY,
              const Ink& ink, TruthTable table) {
+    if (table == kTableSource && surface.bitsPerPixel() == 32) {  // the words are made in their place
+        const std::span run(reinterpret_cast<uint32_t*>(surface.Row(y)) + left, static_cast<size_t>(right - left));
+        ReadSource(source.view, sourceY, sourceX, run);
+        return source.translation.Apply(run);
+    }
     uint32_t words[kPixelRun];
     uint32_t pattern[kPixelRun];
     const bool patterned = UsesPattern(table);
@@ -336,6 +353,48 @@ void CopyArea(Surface& surface, const Region& clip, CopySource& source, const In
         CopyStretched(surface, clip, source, ink, table);
     } else {
         CopyPlain(surface, clip, source, ink, table);
+    }
+}
+
+void CopyMasked(Surface& surface, const Region& clip, Point at, const Surface& picture, const Surface& mask) {
+    constexpr FourWords kBitOfPixel = {8, 4, 2, 1};
+    for (const Rect& area : clip.rects()) {
+        const int left = std::max(area.left - at.x, 0);
+        const int right = std::min(area.right - at.x, picture.width());
+        const int bottom = std::min(area.bottom - at.y, picture.height());
+        for (int y = std::max(area.top - at.y, 0); y < bottom; ++y) {
+            const uint8_t* from = picture.Row(y);
+            const uint8_t* bits = mask.Row(y);
+            uint8_t* row = surface.Row(y + at.y);
+            auto combine = [&]<class Word>(int x, Word opaque) {
+                uint8_t* to = row + ptrdiff_t{x + at.x} * 4;
+                Word below;
+                Word above;
+                std::memcpy(&below, to, sizeof below);
+                std::memcpy(&above, from + ptrdiff_t{x} * 4, sizeof above);
+                below = (below | opaque) & above;
+                std::memcpy(to, &below, sizeof below);
+            };
+            auto combineOne = [&](int x) { combine(x, 0U - (bits[x >> 3] >> (~x & 7) & 1U)); };
+            int x = left;
+            for (; x < right && x % 8 != 0; ++x) combineOne(x);
+            for (; x + 8 <= right; x += 8) {
+                const uint32_t eight = bits[x >> 3];
+                if (eight == 0xFF) {  // most of a mask is all ones or all zeros
+                    std::memcpy(row + ptrdiff_t{x + at.x} * 4, from + ptrdiff_t{x} * 4, 2 * sizeof(FourWords));
+                    continue;
+                }
+                if (eight == 0) {
+                    combine(x, FourWords{});
+                    combine(x + 4, FourWords{});
+                    continue;
+                }
+                const FourWords byte = FourWords{} | eight;
+                combine(x, FourWords((byte & kBitOfPixel << 4) != 0));
+                combine(x + 4, FourWords((byte & kBitOfPixel) != 0));
+            }
+            for (; x < right; ++x) combineOne(x);
+        }
     }
 }
 

@@ -50,12 +50,16 @@ struct PixelView {
     int height = 0;
     int bitsPerPixel = 0;
     bool highByteIsZero = true;  // of 32-bit words; foreign bitmaps may keep anything there
+    bool wideGreen = false;      // as in DibView
 
     const uint8_t* Row(int y) const { return firstRow + y * stride; }
 };
 
 PixelView ViewOf(const Surface& surface);
 PixelView ViewOf(const DibView& dib);  // of a plain one
+
+// Indexes into the colour table, or words of true colour whatever the depth.
+void ReadSource(const PixelView& view, int y, int x, std::span<uint32_t> values);
 
 // How the pixel values of a source become those of a target.
 class Translation {
@@ -99,6 +103,10 @@ struct CopySource {
 };
 
 void CopyArea(Surface& surface, const Region& clip, CopySource& source, const Ink& ink, TruthTable table);
+
+// On a surface of 32 bits, from a picture of 32 bits and a mask of its size whose top-left corners lie at `at`:
+// (surface or mask) and picture.
+void CopyMasked(Surface& surface, const Region& clip, Point at, const Surface& picture, const Surface& mask);
 
 // Blends a colour over the surface: `coverage` has one byte a pixel, 0 none to 255 full, rows without
 // padding. Surfaces with a colour table take the pixels that are at least half covered. Glyphs are painted

@@ -159,33 +159,46 @@ void Stroke::DrawOn(Shape& shape) {
     shape.gaps.Add(gaps);
 }
 
-Region PolygonArea(std::span<const std::vector<Point>> polygons, const Rect& bounds) {
+Region PolygonArea(std::span<const std::vector<Point>> polygons, const Rect& bounds, FillMode mode) {
     struct Edge {
         Point top;
         Point bottom;
+        int turn;  // 1 downwards, -1 upwards
     };
     std::vector<Edge> edges;
+    int top = bounds.bottom;
+    int bottom = bounds.top;
     for (const std::vector<Point>& points : polygons) {
         for (size_t i = 0; i < points.size(); ++i) {
             Point a = points[i];
             Point b = points[(i + 1) % points.size()];
-            if (a.y > b.y) std::swap(a, b);
-            if (a.y != b.y && b.y > bounds.top && a.y < bounds.bottom) edges.push_back({a, b});
+            const int turn = a.y > b.y ? -1 : 1;
+            if (turn < 0) std::swap(a, b);
+            if (a.y == b.y || b.y <= bounds.top || a.y >= bounds.bottom) continue;
+            edges.push_back({a, b, turn});
+            top = std::min<int>(top, a.y);
+            bottom = std::max<int>(bottom, b.y);
         }
     }
     std::vector<Rect> runs;
-    std::vector<int> crossings;
-    for (int y = bounds.top; y < bounds.bottom; ++y) {
+    std::vector<std::pair<int, int>> crossings;  // place and turn
+    for (int y = std::max<int>(top, bounds.top); y < std::min<int>(bottom, bounds.bottom); ++y) {
         crossings.clear();
         for (const Edge& edge : edges) {
             if (y < edge.top.y || y >= edge.bottom.y) continue;
             const int64_t across = int64_t{edge.bottom.x - edge.top.x} * (y - edge.top.y);
             const int64_t x = edge.top.x + CeilDivide(across, edge.bottom.y - edge.top.y);
-            crossings.push_back(static_cast<int>(std::clamp<int64_t>(x, bounds.left, bounds.right)));
+            crossings.emplace_back(static_cast<int>(std::clamp<int64_t>(x, bounds.left, bounds.right)),
+                                   edge.turn);
         }
         std::sort(crossings.begin(), crossings.end());
-        for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-            if (crossings[i] < crossings[i + 1]) runs.emplace_back(crossings[i], y, crossings[i + 1], y + 1);
+        int turns = 0;
+        for (size_t i = 0; i + 1 < crossings.size(); ++i) {
+            turns += crossings[i].second;
+            const bool inside = mode == FillMode::kWinding ? turns != 0 : turns % 2 != 0;
+            const int left = crossings[i].first;
+            const int right = crossings[i + 1].first;
+            if (inside && left < right) runs.emplace_back(left, y, right, y + 1);
         }
     }
     return Region::OfRuns(std::move(runs));

@@ -38,8 +38,9 @@ class Stroke {
     std::vector<Rect> gaps_;
 };
 
-// The inside by the alternate rule: left and top edges belong to it, right and bottom edges do not.
-Region PolygonArea(std::span<const std::vector<Point>> polygons, const Rect& bounds);
+// The inside: left and top edges belong to it, right and bottom edges do not.
+Region PolygonArea(std::span<const std::vector<Point>> polygons, const Rect& bounds,
+                   FillMode mode = FillMode::kAlternate);
 
 // A rectangle with elliptic corners of the given size; a corner as large as the rectangle makes an ellipse.
 Shape RoundShape(const Rect& box, Size corner, const Pen& pen, const Rect& bounds);

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "platform/system/clock.h"
+#include "platform/sound/heard_sound.h"
 #include "platform/sound/sound_line.h"
 #include "platform/sound/sound_packing.h"
 
@@ -18,9 +19,12 @@ constexpr int kHighestRate = 384'000;
 class SilentLine final : public SoundLine {
  public:
     explicit SilentLine(const SampleFormat& format) : format_(format), last_(ClockMs()) {}
+    ~SilentLine() override { Clear(); }
 
     void Add(std::vector<uint8_t> samples) override {
         Advance();
+        if (!heard_) heard_.emplace(format_);
+        heard_->Add(samples);
         queued_ += samples.size() / format_.frameSize() * 1000;
     }
     uint64_t FramesPlayed() override {
@@ -33,6 +37,8 @@ class SilentLine final : public SoundLine {
     }
     void Clear() override {
         Advance();
+        if (heard_) heard_->End(played_ / 1000);
+        heard_.reset();
         queued_ = played_ = 0;
     }
     void SetVolume(int, int) override {}
@@ -50,6 +56,7 @@ class SilentLine final : public SoundLine {
     bool paused_ = false;
     uint64_t queued_ = 0;  // in thousandths of a frame, so that no reading loses a part
     uint64_t played_ = 0;
+    std::optional<HeardSound> heard_;
 };
 
 class QueuedWaveOut final : public WaveOut {

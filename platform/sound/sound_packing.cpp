@@ -92,8 +92,8 @@ bool PackedSound::DecodeBlock(std::span<const uint8_t> block, std::vector<int16_
         int difference = bits < 8 ? static_cast<int>(bits) : static_cast<int>(bits) - 16;
         Channel& channel = channels[i % channels_];
         int64_t expected = (int64_t{channel.last} * channel.pair.last +
-                            int64_t{channel.beforeLast} * channel.pair.beforeLast) /
-                           256;
+                            int64_t{channel.beforeLast} * channel.pair.beforeLast) >>
+                           8;
         int sample = CutTo16(static_cast<int>(expected) + difference * channel.step);
         channel.beforeLast = channel.last;
         channel.last = sample;

@@ -57,10 +57,13 @@ void SetPresentHook(void (*present)()) { presentHook = present; }
 
 int64_t LocalWallClock() {
     if (rehearsal.running) return kRehearsalDay + static_cast<int64_t>(rehearsal.elapsed / 1000);
-    std::time_t now = std::time(nullptr);
+    return LocalTimeOf(std::time(nullptr));
+}
+
+int64_t LocalTimeOf(int64_t time) {
+    const std::time_t seconds = time;
     std::tm local{};
-    if (localtime_r(&now, &local) == nullptr) return now;
-    return now + local.tm_gmtoff;
+    return localtime_r(&seconds, &local) == nullptr ? time : time + local.tm_gmtoff;
 }
 
 void StartRehearsalClock(uint32_t start) { rehearsal = {true, start, 0, 0}; }

@@ -20,6 +20,7 @@ void SetPresentHook(void (*present)());
 
 // Seconds since 1 January 1970 of the local wall clock, without zone rules. A rehearsal has a day of its own.
 int64_t LocalWallClock();
+int64_t LocalTimeOf(int64_t time);  // what that clock showed at a file's time
 
 // The rehearsal's side: from now on the clock is made up, starts at the given value and moves only by
 // reading and by AdvanceRehearsalClock.

@@ -346,6 +346,18 @@ FileError DeleteFile(std::string_view path) {
     return FileError::kNone;
 }
 
+bool IsLink(std::string_view path) {
+    const std::optional<std::string> host = HostPath(path);
+    struct stat status;
+    return host && lstat(host->c_str(), &status) == 0 && S_ISLNK(status.st_mode);
+}
+
+FileError DeleteLink(std::string_view path) {
+    Result<std::string, FileError> host = Locate(FullPath(path), Purpose::kChange);
+    if (!host) return host.error();
+    return IsLink(path) && unlink(host->c_str()) == 0 ? FileError::kNone : FileError::kPermission;
+}
+
 FileError RenameFile(std::string_view from, std::string_view to) {
     std::string fullFrom = FullPath(from);
     std::string fullTo = FullPath(to);

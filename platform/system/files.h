@@ -78,6 +78,9 @@ FileError DeleteFile(std::string_view path);  // refuses folders and write-prote
 FileError RenameFile(std::string_view from, std::string_view to);  // fails when the target exists
 FileError MakeFolder(std::string_view path);
 FileError RemoveFolder(std::string_view path);  // an empty one
+// Everything else follows a symbolic link; these two mean the link itself.
+bool IsLink(std::string_view path);
+FileError DeleteLink(std::string_view path);
 
 // Puts the bytes in place of the file in one step: who reads it sees the old or the new text, never a part.
 FileError ReplaceFile(std::string_view path, std::span<const uint8_t> bytes);

@@ -54,7 +54,26 @@ Module Module::Load(std::string_view path, int& error) {
 }
 
 void* Module::Symbol(const std::string& name) const {
-    return handle_ == nullptr ? nullptr : dlsym(handle_, name.c_str());
+    // The system also looks into the libraries that the module needs.
+    void* symbol = handle_ == nullptr ? nullptr : dlsym(handle_, name.c_str());
+    return Holds(symbol) ? symbol : nullptr;
+}
+
+bool Module::Holds(const void* address) const {
+    Dl_info ignored;
+    void *own = nullptr, *found = nullptr;
+    return handle_ != nullptr && dlinfo(handle_, RTLD_DI_LINKMAP, &own) == 0 &&
+           dladdr1(address, &ignored, &found, RTLD_DL_LINKMAP) != 0 && found == own;
+}
+
+void Module::Unload() {
+    if (handle_ != nullptr) dlclose(handle_);
+    handle_ = nullptr;
+}
+
+std::string ModulePathOf(const void* address) {
+    Dl_info module;
+    return dladdr(address, &module) != 0 && module.dli_fname != nullptr ? PlayerPath(module.dli_fname) : "";
 }
 
 std::string ProgramPath() {

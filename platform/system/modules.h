@@ -1,5 +1,5 @@
 // Shared objects loaded on demand: plug-ins, drivers, outside functions. Each has symbols of its own, none
-// sees another's. A module stays loaded until the process ends, since objects made by one may live on.
+// sees another's. A module stays loaded, since objects made by one may live on, unless each Load gets its Unload.
 #pragma once
 
 #include <string>
@@ -13,12 +13,16 @@ class Module {
     // By player path. `error` gets 0, 2 (not found) or 11 (no module of this machine).
     static Module Load(std::string_view path, int& error);
     explicit operator bool() const { return handle_ != nullptr; }
-    void* Symbol(const std::string& name) const;  // null when missing
+    void* Symbol(const std::string& name) const;  // null when the module itself has none
+    bool Holds(const void* address) const;        // whether that code or constant is the module's
+    void Unload();
+    friend bool operator==(const Module&, const Module&) = default;
 
  private:
     void* handle_ = nullptr;
 };
 
+std::string ModulePathOf(const void* address);  // the file that holds this code or constant; empty: none
 std::string ProgramPath();    // the player's own file, as player path
 std::string ProgramFolder();  // with the last backslash
 

@@ -99,15 +99,20 @@ std::string PathOnDrive(const Drive& drive, std::string_view absoluteHostPath) {
     return path.empty() ? "\\" : path;
 }
 
+std::string userFolderFailure;
+
 }  // namespace
 
 void StartDrives(const std::string& userFolder) {
     TheDrives() = Drives();
     std::string folder = AbsoluteHostPath(userFolder);
-    std::error_code ignored;  // without the folder, each use of the drive reports its own failure
-    if (std::filesystem::create_directories(folder, ignored)) {
+    std::error_code error;  // without the folder, each use of the drive reports its own failure
+    if (std::filesystem::create_directories(folder, error)) {
+        std::error_code ignored;
         std::filesystem::permissions(folder, std::filesystem::perms::owner_all, ignored);
     }
+    userFolderFailure =
+        error ? AnsiFromUtf8("the folder " + folder + " cannot be made (" + error.message() + ")") : "";
     SetDrive('C', {.hostFolder = folder});
     SetDrive('Z', {.hostFolder = "/"});
     for (const std::string& made : {WindowsFolder(), SystemFolder(), TemporaryFolder()}) {
@@ -116,6 +121,8 @@ void StartDrives(const std::string& userFolder) {
     }
     StateOf('Z')->folder = PathOnDrive(*FindDrive('Z'), AbsoluteHostPath("."));
 }
+
+std::string UserFolderFailure() { return userFolderFailure; }
 
 void SetDrive(char letter, const Drive& drive) {
     DriveState* state = StateOf(letter);

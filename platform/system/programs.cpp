@@ -14,7 +14,7 @@
 #include "platform/system/codepage.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
-#include "platform/desktops/rehearsal.h"
+#include "platform/system/prompter.h"
 
 namespace platform {
 namespace {
@@ -36,6 +36,7 @@ Launch Start(std::vector<std::string> arguments, std::string_view folder) {
     posix_spawnattr_t attributes;
     posix_spawn_file_actions_init(&actions);
     posix_spawnattr_init(&attributes);
+    posix_spawn_file_actions_addclosefrom_np(&actions, 3);  // our connections to servers are not its business
     // It goes on when the player's terminal closes.
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
     std::optional<std::string> hostFolder = HostPath(folder);
@@ -63,19 +64,6 @@ bool IsWindowsProgram(std::string_view path) {
     return file && file->ReadAt(0, mark) && mark[0] == 'M' && mark[1] == 'Z';
 }
 
-// One of this machine's own programs, by its full host path.
-std::optional<std::string> FindHostProgram(const std::string& name) {
-    const char* path = std::getenv("PATH");
-    std::string_view folders = path != nullptr ? path : "";
-    while (!name.empty() && !folders.empty()) {
-        std::string_view folder = folders.substr(0, folders.find(':'));
-        folders.remove_prefix(std::min(folder.size() + 1, folders.size()));
-        std::string file = std::string(folder) + '/' + name;
-        if (folder.starts_with('/') && access(file.c_str(), X_OK) == 0) return file;
-    }
-    return std::nullopt;
-}
-
 std::string_view NameIn(std::string_view path) { return path.substr(path.find_last_of("\\/:") + 1); }
 
 std::optional<std::string> HostProgramFor(std::string_view program) {
@@ -101,6 +89,18 @@ Launch GiveToDesktop(std::string_view verb, const char* program, std::string_vie
 }
 
 }  // namespace
+
+std::optional<std::string> FindHostProgram(const std::string& name) {
+    const char* path = std::getenv("PATH");
+    std::string_view folders = path != nullptr ? path : "";
+    while (!name.empty() && !folders.empty()) {
+        std::string_view folder = folders.substr(0, folders.find(':'));
+        folders.remove_prefix(std::min(folder.size() + 1, folders.size()));
+        std::string file = std::string(folder) + '/' + name;
+        if (folder.starts_with('/') && access(file.c_str(), X_OK) == 0) return file;
+    }
+    return std::nullopt;
+}
 
 Launch StartProgram(std::string_view program, std::string_view document, std::string_view folder) {
     if (program.empty()) return Launch::kNotFound;

@@ -7,6 +7,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <string>
 #include <string_view>
 
 namespace platform {
@@ -20,5 +22,8 @@ Launch StartProgram(std::string_view program, std::string_view document, std::st
 // With the program that the desktop has for it; kNoProgram when there is no desktop or no printing to ask.
 Launch OpenDocument(std::string_view document);
 Launch PrintDocument(std::string_view document);
+
+// One of this machine's own programs, by its full host path.
+std::optional<std::string> FindHostProgram(const std::string& name);
 
 }  // namespace platform

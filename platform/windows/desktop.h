@@ -19,6 +19,7 @@ struct InputEvent {
         kPointerMove,
         kButtonDown,
         kButtonUp,
+        kWheel,
         kKeyDown,
         kKeyUp,
         kCloseBox,
@@ -30,6 +31,7 @@ struct InputEvent {
     Kind kind = kNone;
     Point point;     // on the virtual screen
     int button = 0;  // 0 left, 1 right, 2 middle
+    int notches = 0;  // of the wheel, positive away from the user
     int virtualKey = 0;
     bool repeat = false;
     std::string text;             // what the key types, UTF-8; empty when nothing

@@ -11,7 +11,6 @@
 #include <memory>
 
 #include "platform/drawing/art.h"
-#include "platform/controls/dialogs.h"
 #include "platform/windows/menu_frame.h"
 #include "platform/windows/window_system.h"
 

@@ -8,6 +8,7 @@
 #include "platform/system/clock.h"
 #include "platform/system/codepage.h"
 #include "platform/windows/keyboard_layout.h"
+#include "platform/windows/menu_frame.h"
 #include "platform/windows/queue.h"
 #include "platform/windows/screen.h"
 #include "platform/windows/window_system.h"
@@ -16,15 +17,12 @@ namespace platform {
 
 namespace {
 
-constexpr LParam kBitAltHeld = 0x20000000;
-constexpr LParam kBitWasDown = 0x40000000;
-constexpr LParam kBitGoesUp = 0x80000000;
-
 struct Waiting {
     uint64_t serial;
     uint32_t time;
     InputEvent event;
-    uint8_t character;  // what the key types; 0 nothing
+    uint8_t character;         // what the key types; 0 nothing
+    bool byLostFocus = false;  // the key goes up because the keyboard went elsewhere, and so means nothing
 };
 
 // Down and toggled state of each virtual key, the pointer's buttons among them.
@@ -75,7 +73,7 @@ int KeyOfButton(int button) { return button == 0 ? kVkLButton : button == 1 ? kV
 
 bool IsPointerEvent(const InputEvent& event) {
     return event.kind == InputEvent::kPointerMove || event.kind == InputEvent::kButtonDown ||
-           event.kind == InputEvent::kButtonUp;
+           event.kind == InputEvent::kButtonUp || event.kind == InputEvent::kWheel;
 }
 
 bool IsKeyEvent(const InputEvent& event) {
@@ -107,6 +105,7 @@ void Append(const InputEvent& event, uint8_t character) {
 // --- Events that are no messages themselves ---
 
 void AskToClose() {
+    LeaveOpenMenu();
     WindowId window = GetMainWindow();
     // Behind a modal dialog the main window cannot answer; the close box is then the dialog's.
     if (!IsWindowEnabled(window)) window = GetLastActivePopup(window);
@@ -157,6 +156,7 @@ Hit FindHit(const std::vector<WindowId>& windows, Point point) {
     return {};
 }
 
+// With the notches of the wheel in its high word.
 WParam HeldButtons(const InputEvent& event) {
     Keys keys = input.taken;
     ApplyTo(keys, event);
@@ -168,7 +168,7 @@ WParam HeldButtons(const InputEvent& event) {
                  {kVkMButton, kMkMButton},
                  {kVkShift, kMkShift},
                  {kVkControl, kMkControl}};
-    WParam bits = 0;
+    WParam bits = static_cast<uint32_t>(MakeLParam(0, event.notches));
     for (auto [key, bit] : kBits) {
         if (keys.IsDown(key)) bits |= bit;
     }
@@ -187,6 +187,7 @@ bool IsSecondClick(const Waiting& waiting, WindowId window) {
 MessageNumber PointerMessageNumber(const Waiting& waiting, const Hit& hit) {
     const InputEvent& event = waiting.event;
     MessageNumber number = kWmMouseMove;
+    if (event.kind == InputEvent::kWheel) return kWmMouseWheel;
     if (event.kind != InputEvent::kPointerMove) {
         number = kWmLButtonDown + 3 * static_cast<MessageNumber>(event.button);
         if (event.kind == InputEvent::kButtonUp) {
@@ -221,7 +222,7 @@ bool MakePointerMessage(Message& message, const Waiting& waiting, WindowId windo
     WindowId capture = GetCapture();
     Hit hit{capture, kHtClient};
     if (capture == kNoWindow) hit = FindHit(NumbersOf(Windows().onScreen), event.point);
-    if (hit.window == kNoWindow) {
+    if (hit.window == kNoWindow || (event.kind == InputEvent::kWheel && hit.code != kHtClient)) {
         // Nobody is there: the event is over, but keys and buttons have moved all the same.
         Take(event);
         TakeAway(waiting.serial);
@@ -288,12 +289,13 @@ bool MakeKeyMessage(Message& message, const Waiting& waiting, WindowId window, M
 
     bool wasDown = isDown ? event.repeat : true;
     LParam details =
-        1 | (altHeld ? kBitAltHeld : 0) | (wasDown ? kBitWasDown : 0) | (isDown ? 0 : kBitGoesUp);
+        1 | (altHeld ? kKeyAltHeld : 0) | (wasDown ? kKeyWasDown : 0) | (isDown ? 0 : kKeyGoesUp);
     WParam key = event.virtualKey != 0 ? static_cast<WParam>(event.virtualKey) : waiting.character;
     message = {target, number, key, details, waiting.time, input.pointer, waiting.character, event.deadKey};
     if (peek == Peek::kRemove) {
         TakeAway(waiting.serial);
         Take(event);
+        if (waiting.byLostFocus) input.lastPress = 0;
     }
     return true;
 }
@@ -327,6 +329,31 @@ uint8_t ControlCharacter(int virtualKey) {
     return 0;
 }
 
+// Whatever is held when the keyboard goes to another program goes up there, where we don't hear it. Some
+// desktops have just said so themselves.
+void ReleaseKeys() {
+    InputEvent up;
+    up.point = input.pointer;
+    up.kind = InputEvent::kKeyUp;
+    for (up.virtualKey = kVkBack; up.virtualKey < 256; ++up.virtualKey) {
+        if (input.now.IsDown(up.virtualKey)) PutInput(up);
+    }
+    for (auto last = input.waiting.rbegin();
+         last != input.waiting.rend() && last->event.kind == InputEvent::kKeyUp; ++last) {
+        last->byLostFocus = true;
+    }
+}
+
+// These go up after the windows have heard of the loss, so that a press is cancelled and makes no click.
+void ReleaseButtons() {
+    InputEvent up;
+    up.point = input.pointer;
+    up.kind = InputEvent::kButtonUp;
+    for (up.button = 0; up.button < 3; ++up.button) {
+        if (input.now.IsDown(KeyOfButton(up.button))) PutInput(up);
+    }
+}
+
 }  // namespace
 
 void StartInput() {
@@ -352,20 +379,11 @@ void PutInput(const InputEvent& event) {
         return;
     }
     if (event.kind == InputEvent::kActivate) ReadLocks();
-    if (event.kind == InputEvent::kDeactivate) {
-        // Whatever is held goes up somewhere else, where we don't hear it.
-        for (int button = 0; button < 3; ++button) {
-            if (!input.now.IsDown(KeyOfButton(button))) continue;
-            InputEvent up;
-            up.kind = InputEvent::kButtonUp;
-            up.button = button;
-            up.point = input.pointer;
-            PutInput(up);
-        }
-    }
+    if (event.kind == InputEvent::kDeactivate) ReleaseKeys();
     ApplyTo(input.now, event);
     std::string typed = AnsiFromUtf8(event.text);
     Append(event, typed.empty() ? uint8_t{0} : static_cast<uint8_t>(typed[0]));
+    if (event.kind == InputEvent::kDeactivate) ReleaseButtons();
     if (typed.size() == 1 && !event.deadKey && !event.thirdCharacter && !input.now.IsDown(kVkControl) &&
         !input.now.IsDown(kVkMenu) && (input.now.Value(kVkCapital) & 1) == 0) {
         LearnKey(event.virtualKey, input.now.IsDown(kVkShift), static_cast<uint8_t>(typed[0]));
@@ -392,6 +410,14 @@ void DropInput() {
     input.taken = input.now;
 }
 
+std::optional<InputEvent> TakeRawEvent() {
+    if (input.waiting.empty()) return {};
+    InputEvent event = std::move(input.waiting.front().event);
+    input.waiting.pop_front();
+    Take(event);
+    return event;
+}
+
 bool PerformNextEvent() {
     if (input.waiting.empty()) return false;
     const Waiting next = input.waiting.front();
@@ -406,7 +432,7 @@ bool FindInputMessage(Message& message, WindowId window, MessageNumber first, Me
     while (std::optional<Waiting> waiting = NextAfter(serial)) {
         serial = waiting->serial;
         if (IsPointerEvent(waiting->event)) {
-            if ((Overlap(first, last, kWmMouseMove, kWmMButtonDblClk) ||
+            if ((Overlap(first, last, kWmMouseMove, kWmMouseWheel) ||
                  Overlap(first, last, kWmNcMouseMove, kWmNcMButtonDblClk)) &&
                 MakePointerMessage(message, *waiting, window, first, last, peek)) {
                 return true;

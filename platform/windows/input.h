@@ -20,6 +20,9 @@ void TakeInput(bool now);
 // Forgets what waits, so that a press meant for something that is gone by now hits nobody else.
 void DropInput();
 
+// The oldest waiting event as it came, for a loop that may run no window procedure. No message is made of it.
+std::optional<InputEvent> TakeRawEvent();
+
 // Carries out the oldest waiting event if it is no message itself: closing, activation, end of the session.
 bool PerformNextEvent();
 

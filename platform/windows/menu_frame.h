@@ -15,6 +15,7 @@ void PaintMenuBar(WindowId window, Canvas& wholeWindow, const Rect& bar);  // in
 void TrackMenuBar(WindowId window, Point screen);                          // the button went down on the bar
 void TrackSystemMenu(WindowId window);                // ... on the system box, or a minimised window's icon
 void TrackMenuByKey(WindowId window, int character);  // 0: Alt or F10 alone; ' ': the system menu
+void LeaveOpenMenu();                                 // something else needs the screen
 void ForgetMenus(WindowId window);                    // the window is gone
 
 // --- Frames answer (frames.cpp) ---

@@ -123,6 +123,7 @@ enum : MessageNumber {
     kWmMButtonDown = 0x0207,
     kWmMButtonUp = 0x0208,
     kWmMButtonDblClk = 0x0209,
+    kWmMouseWheel = 0x020A,
     kWmCut = 0x0300,
     kWmCopy = 0x0301,
     kWmPaste = 0x0302,
@@ -194,6 +195,31 @@ enum : int {
     kVkNumLock = 144,
     kVkScroll = 145,
 };
+
+// --- What the words of a message say ---
+
+// kWmSysCommand.
+constexpr unsigned SystemCommandOf(WParam wParam) { return static_cast<unsigned>(wParam & 0xFFF0); }
+constexpr bool IsCloseCommand(MessageNumber message, WParam wParam) {
+    return message == kWmSysCommand && SystemCommandOf(wParam) == kScClose;
+}
+
+// kWmCommand: the menu item or control, the control's window (none from a menu), and what it reports.
+constexpr unsigned CommandOf(WParam wParam) { return static_cast<unsigned>(wParam & 0xFFFF); }
+constexpr WindowId ControlOf(LParam lParam) { return static_cast<WindowId>(lParam & 0xFFFF); }
+constexpr int NotificationOf(LParam lParam) { return HighWord(lParam); }
+
+// Key and character messages. A key that goes down and was down already is an automatic repeat.
+constexpr LParam kKeyAltHeld = 1 << 29, kKeyWasDown = 1 << 30, kKeyGoesUp = LParam{1} << 31;
+constexpr uint16_t CharacterOf(WParam wParam) { return static_cast<uint16_t>(wParam & 0xFFFF); }
+constexpr bool IsAltHeld(LParam lParam) { return (lParam & kKeyAltHeld) != 0; }
+constexpr bool WasKeyDown(LParam lParam) { return (lParam & kKeyWasDown) != 0; }
+
+// kWmActivate.
+constexpr bool IsActivated(WParam wParam) { return (wParam & 0xFFFF) != 0; }
+
+// kWmMouseWheel: positive when it is turned away from the user.
+constexpr int WheelNotchesOf(WParam wParam) { return HighWord(static_cast<LParam>(wParam)); }
 
 // --- The queue ---
 

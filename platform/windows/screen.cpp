@@ -99,6 +99,16 @@ void StartScreen(Size size, std::unique_ptr<Desktop> desktop) {
     screen->desktop = std::move(desktop);
 }
 
+void ResizeScreen(Size size) {
+    screen->surface = Surface(size.width, size.height, 32);
+    screen->shown = screen->surface;
+    screen->changed.Clear();
+    const Rect all = screen->surface.bounds();
+    Canvas(screen->surface).FillRect(all, GetSysColor(kColorBackground));
+    for (Window* window : Windows().onScreen) InvalidateOnScreen(*window, Region(all));
+    PaintFramesNow();
+}
+
 void StopScreen() { screen.reset(); }
 
 bool HasScreen() { return screen != nullptr; }

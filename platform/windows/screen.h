@@ -12,6 +12,7 @@ namespace platform {
 
 void StartScreen(Size size, std::unique_ptr<Desktop> desktop);
 void StopScreen();
+void ResizeScreen(Size size);  // all windows are painted again
 bool HasScreen();  // between the two
 
 Surface& ScreenSurface();

@@ -2,17 +2,15 @@
 #include <utility>
 
 #include "platform/windows/cursors.h"
-#include "platform/controls/dialogs.h"
 #include "platform/windows/frames.h"
 #include "platform/windows/input.h"
 #include "platform/windows/menu_frame.h"
+#include "platform/windows/screen.h"
 #include "platform/windows/window_system.h"
 
 namespace platform {
 
 namespace {
-
-constexpr unsigned kCommandMask = 0xFFF0;  // the low four bits of a system command carry a border's number
 
 enum : WParam { kSizeRestored = 0, kSizeMinimized = 1, kSizeMaximized = 2 };
 
@@ -51,7 +49,7 @@ LResult ChoosePointer(const Window& window, WindowId under, int hit, int message
     }
     switch (hit) {
         case kHtError:
-            if (message == kWmLButtonDown || message == kWmRButtonDown) MessageBeep(BoxIcon::kNone);
+            if (message == kWmLButtonDown || message == kWmRButtonDown) TheDesktop().Beep();
             break;
         case kHtClient: {
             const Window* target = FindWindowNumber(under);
@@ -75,7 +73,7 @@ LResult ChoosePointer(const Window& window, WindowId under, int hit, int message
 }
 
 void DoSystemCommand(Window& window, unsigned command, LParam lParam) {
-    switch (command & kCommandMask) {
+    switch (SystemCommandOf(command)) {
         case kScMove:
         case kScSize: DragWindow(window, static_cast<int>(command), PointOf(lParam)); break;
         case kScMinimize: ShowWindow(window.id, Show::kMinimize); break;
@@ -99,9 +97,8 @@ void DoubleClickFrame(const Window& window, int hit) {
 }
 
 void PressKey(int key, LParam lParam) {
-    constexpr LParam kAltHeld = 0x20000000;
     menuKey = key == kVkMenu || key == kVkF10 ? key : 0;
-    if (key != kVkF4 || (lParam & kAltHeld) == 0) return;
+    if (key != kVkF4 || !IsAltHeld(lParam)) return;
     WindowId top = GetActiveWindow();
     if ((GetWindowStyle(top) & kWsSysMenu) != 0) PostMessage(top, kWmSysCommand, kScClose, 0);
 }

@@ -95,7 +95,7 @@ std::optional<Point> StepOfKey(WParam key) {
 }  // namespace
 
 void DragWindow(Window& window, int command, Point screen) {
-    bool sizing = (command & 0xFFF0) == static_cast<int>(kScSize);
+    bool sizing = SystemCommandOf(static_cast<WParam>(command)) == kScSize;
     int border = command & 0xF;
     if ((window.style & kWsMaximize) != 0 || (sizing && window.IsMinimized())) return;
     // From the menu there is no button to hold: keys move the window, and the bottom right corner sizes it.

@@ -27,6 +27,7 @@ constexpr uint32_t kWsPopup = 0x80000000, kWsChild = 0x40000000, kWsMinimize = 0
                    kWsHScroll = 0x00100000, kWsSysMenu = 0x00080000, kWsThickFrame = 0x00040000,
                    kWsGroup = 0x00020000, kWsTabStop = 0x00010000, kWsMinimizeBox = 0x00020000,
                    kWsMaximizeBox = 0x00010000;
+constexpr uint32_t kDsModalFrame = 0x80;  // of a window that is no child: the frame of a modal dialog
 
 constexpr uint32_t kCsVRedraw = 1, kCsHRedraw = 2, kCsDblClks = 8;
 

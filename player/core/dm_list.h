@@ -152,7 +152,6 @@ class DmList {
     };
     Walk Forwards() { return Walk(*this, true); }
     Walk Backwards() { return Walk(*this, false); }
-    bool IsWalked() const { return walks_ != 0; }
 
  private:
     typename Entries::iterator PlaceOf(uint32_t id) {

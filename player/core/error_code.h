@@ -39,10 +39,13 @@ enum class [[nodiscard]] ErrorCode : uint16_t{
     kUserError = 7003,
     kResourceMissing = 7004,
 
+    kTextTooLong = 8002,
     kInvalidArgument = 8004,
     kNotConvertible = 8005,
     kNothingToResolve = 8006,
     kPluginFailure = 8008,
+    kNoPlugin = 8011,  // none is installed that could do it
+    kFormatRefused = 8012,
 };
 
 constexpr uint16_t Number(ErrorCode code) { return static_cast<uint16_t>(code); }

@@ -130,10 +130,10 @@ std::optional<KeyEvent> KeyEventToChar(const Message& message) {
     switch (message.message) {
         case kWmKeyDown:
             return KeyEvent{KeyEvent::Kind::kDown, TranslateVirtualKey(virtualKey, GetModifierState()),
-                            (message.lParam >> 30 & 1) != 0};
+                            platform::WasKeyDown(message.lParam)};
         case kWmKeyUp: return KeyEvent{KeyEvent::Kind::kUp, TranslateVirtualKey(virtualKey, 0)};
         case kWmChar:
-            return KeyEvent{KeyEvent::Kind::kCharacter, static_cast<KeyCode>(message.wParam & 0xFFFF)};
+            return KeyEvent{KeyEvent::Kind::kCharacter, platform::CharacterOf(message.wParam)};
         default: return std::nullopt;
     }
 }

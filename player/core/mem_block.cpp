@@ -1,8 +1,8 @@
 #include "player/core/mem_block.h"
 
-#include <unistd.h>
-
 #include <algorithm>
+
+#include "platform/system/heap.h"
 
 namespace player {
 
@@ -63,8 +63,7 @@ int MemCompareBlocks(const MemBlockPtr& a, const MemBlockPtr& b) {
 }
 
 int32_t MemFreeSpace() {
-    int64_t free = static_cast<int64_t>(sysconf(_SC_AVPHYS_PAGES)) * sysconf(_SC_PAGESIZE);
-    return static_cast<int32_t>(std::clamp<int64_t>(free, 0, INT32_MAX));
+    return static_cast<int32_t>(std::clamp<int64_t>(platform::FreeMemory(), 0, INT32_MAX));
 }
 
 }  // namespace player

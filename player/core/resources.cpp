@@ -111,6 +111,7 @@ constexpr StyleWord kStyleWords[] = {
     {"notify", kLbsNotify},
     {"ownerdraw", kLbsOwnerDrawFixed},
     {"strings", kLbsHasStrings},
+    {"droplist", kCbsDropDownList},
 };
 
 struct ControlWord {
@@ -127,6 +128,7 @@ constexpr ControlWord kControlWords[] = {
     {"edit", "edit", kEsLeft | kWsBorder | kWsTabStop},
     {"list", "listbox", kWsBorder | kWsVScroll | kWsTabStop},
     {"combo", "combobox", kWsVScroll | kWsTabStop},
+    {"drawn", "button", kBsOwnerDraw | kWsDisabled},
     {"bar", "ThermometerClass", 0},
 };
 

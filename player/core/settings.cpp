@@ -26,6 +26,12 @@ std::string ReadSetting(std::string_view section, std::string_view key, std::str
     return platform::ReadProfile(settingsPath, section, key, defaultValue);
 }
 
+std::string ReadPieceSetting(std::string_view piece, std::string_view key) {
+    constexpr size_t kShortName = 13;
+    std::string value = piece.empty() ? std::string() : ReadSetting(piece, key);
+    return value.empty() && piece.size() > kShortName ? ReadSetting(piece.substr(0, kShortName), key) : value;
+}
+
 int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue) {
     return platform::ReadProfileInt(settingsPath, section, key, defaultValue);
 }

@@ -5,6 +5,7 @@
 //                  folders of the file dialogs. A section named after a piece may hold the first two as well.
 //   [Preferences]  CloseFiles
 //   [Options]      QuickTime
+//   [Video]        Port, Player, PlayerDriver, Overlay, OverlayDriver
 //   [Debug]        ShowErrors: y, t or 1 keeps the error log
 #pragma once
 
@@ -17,6 +18,8 @@ namespace player {
 void InitSettingsFile(bool wizard);
 
 std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue = {});
+// From the section named after a piece: its base name, or the short form that old settings know it by.
+std::string ReadPieceSetting(std::string_view piece, std::string_view key);
 int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue);
 bool WriteSetting(std::string_view section, std::string_view key, std::string_view value);
 

@@ -17,6 +17,17 @@ void WriteTimerRecord(const TimerRecord& timer, std::span<uint8_t, kTimerRecordS
     stored[7] = 0;
 }
 
+void WriteTimer(ByteWriter& writer, const TimerRecord& timer) {
+    uint8_t stored[kTimerRecordSize];
+    WriteTimerRecord(timer, stored);
+    writer.Raw(stored);
+}
+
+TimerRecord ReadTimer(ByteReader& reader) {
+    std::span<const uint8_t> stored = reader.Span(kTimerRecordSize);
+    return stored.empty() ? TimerRecord() : ReadTimerRecord(stored.first<kTimerRecordSize>());
+}
+
 void TimerControl(TimerRecord& timer, TimerOperation operation) {
     bool wasRunning = timer.IsRunning();
     switch (operation) {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <span>
 
+#include "player/core/bytes.h"
 #include "player/core/fixed.h"
 
 namespace player {
@@ -33,6 +34,8 @@ struct TimerRecord {
 constexpr size_t kTimerRecordSize = 8;
 TimerRecord ReadTimerRecord(std::span<const uint8_t, kTimerRecordSize> stored);
 void WriteTimerRecord(const TimerRecord& timer, std::span<uint8_t, kTimerRecordSize> stored);
+TimerRecord ReadTimer(ByteReader& reader);
+void WriteTimer(ByteWriter& writer, const TimerRecord& timer);
 
 void TimerControl(TimerRecord& timer, TimerOperation operation);
 uint32_t TimerElapsed(const TimerRecord& timer);

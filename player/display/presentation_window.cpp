@@ -7,6 +7,7 @@
 #include "platform/controls/menus.h"
 #include "player/core/bytes.h"
 #include "player/core/geometry.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/icons/node_record.h"
 #include "player/ui/player_window.h"
 
@@ -17,7 +18,6 @@ using namespace platform;
 namespace {
 
 constexpr NodeId kRootIcon = MakeId(kPieceSlot, 1);
-constexpr uint16_t kWindowItem = 21;  // i16 x, y, width, height
 
 constexpr Rect kParkingPlace(-150, -150, -100, -100);
 constexpr int kLargestWindow = 4096;
@@ -28,17 +28,13 @@ PresentationHooks hooks;
 // --- The author's settings ---
 
 struct Settings {
-    int sizeKind = NodeGetProperty(kRootIcon, 0x200, 0x4F0);
-    bool menuBar = NodeGetProperty(kRootIcon, 0x200, 0x204) != 0;
-    bool menuOverlay =
-        NodeGetProperty(kRootIcon, 0x201, 0x640) != 0;  // the menu bar covers a part of the picture
+    WindowSize sizeKind = Setting(kRootIcon, kPieceWindowSize);
+    bool menuBar = Setting(kRootIcon, kPieceHasMenuBar);
+    bool menuOverlay = Setting(kRootIcon, kPieceMenuOverlays);
     bool caption = PieceKeepsCaption();
-    bool centred = NodeGetProperty(kRootIcon, 0x208, 0x780) != 0;
+    bool centred = Setting(kRootIcon, kPieceIsCentred);
 };
 
-constexpr int kScreenSize = 1;
-constexpr int kOwnSize = 2;
-constexpr int kUsualSize = 3;
 constexpr std::array<Size, 16> kPresetSizes = {{
     {512, 342},
     {},  // the screen's
@@ -67,9 +63,9 @@ int CaptionRows() {
     return GetSystemMetrics(Metric::kCaptionHeight) - GetSystemMetrics(Metric::kBorderHeight);
 }
 
-PresentationPlace GetPresentationSize(int kind) {
+PresentationPlace GetPresentationSize(WindowSize kind) {
     PresentationPlace place;
-    std::span<const uint8_t> stored = WorldGetNodeItemPtr(kRootIcon, kWindowItem);
+    std::span<const uint8_t> stored = WorldGetNodeItemPtr(kRootIcon, kPieceWindowItem);
     Size own;
     if (stored.size() >= 8) {
         ByteReader reader(stored);
@@ -77,11 +73,11 @@ PresentationPlace GetPresentationSize(int kind) {
         place.y = reader.I16();
         own = {std::abs(reader.I16()), std::abs(reader.I16())};
         place.hasPlace = true;
-    } else if (kind == kOwnSize) {
-        kind = kUsualSize;
+    } else if (kind == WindowSize::kOwn) {
+        kind = WindowSize::k640x480;
     }
-    Size size = kind == kOwnSize      ? own
-                : kind == kScreenSize ? ScreenSize()
+    Size size = kind == WindowSize::kOwn      ? own
+                : kind == WindowSize::kScreen ? ScreenSize()
                                       : kPresetSizes[static_cast<size_t>(kind)];
     place.width = size.width;
     place.height = size.height;
@@ -90,7 +86,7 @@ PresentationPlace GetPresentationSize(int kind) {
 
 bool IsFullScreen(const Settings& settings, const PresentationPlace& place) {
     constexpr int kAlmost = 5;
-    return settings.sizeKind != kOwnSize &&
+    return settings.sizeKind != WindowSize::kOwn &&
            place.height >= ScreenSize().height - GetSystemMetrics(Metric::kCaptionHeight) - kAlmost;
 }
 
@@ -98,7 +94,7 @@ bool IsFullScreen(const Settings& settings, const PresentationPlace& place) {
 PresentationPlace GetPresentationRect(const Settings& settings) {
     PresentationPlace place = GetPresentationSize(settings.sizeKind);
     if (!place.hasPlace || IsFullScreen(settings, place)) place.x = place.y = -1;
-    bool measured = place.hasPlace && settings.sizeKind == kOwnSize;
+    bool measured = place.hasPlace && settings.sizeKind == WindowSize::kOwn;
     if (!measured && settings.caption) place.height -= CaptionRows();
     return place;
 }
@@ -148,16 +144,28 @@ bool IsFullScreenSize() {
     return IsFullScreen(settings, GetPresentationSize(settings.sizeKind));
 }
 
+Size ScreenSizeForPiece() {
+    Settings settings;
+    PresentationPlace place = GetPresentationSize(settings.sizeKind);
+    Size screen = ScreenSize();
+    bool fits = place.width <= screen.width && place.height <= screen.height;
+    if (fits || settings.sizeKind != WindowSize::kOwn || !place.hasPlace) return {place.width, place.height};
+    // A size that the author has measured lacks the frame.
+    int border = 2 * GetSystemMetrics(Metric::kBorderWidth);
+    Point at = settings.centred ? Point() : Point(std::max<int>(place.x, 0), std::max<int>(place.y, 0));
+    return {at.x + place.width + border, at.y + place.height + border + (settings.caption ? CaptionRows() : 0)};
+}
+
 int GetMenuBarHeight() { return GetSystemMetrics(Metric::kMenuHeight) + 1; }
 
 Size AdjustForMenuBar() {
     Settings settings;
     PresentationPlace place = GetPresentationRect(settings);
-    bool takesRoom = settings.menuBar && (settings.caption || settings.sizeKind != kScreenSize);
+    bool takesRoom = settings.menuBar && (settings.caption || settings.sizeKind != WindowSize::kScreen);
     return {place.width, place.height - (takesRoom ? GetMenuBarHeight() : 0)};
 }
 
-bool PieceKeepsCaption() { return NodeGetProperty(kRootIcon, 0x200, 0x102) != 0; }
+bool PieceKeepsCaption() { return Setting(kRootIcon, kPieceHasCaption); }
 
 void PlacePresentationWindow(WindowId window) {
     SetWindowPos(window, kInsertAtTop,

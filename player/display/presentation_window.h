@@ -22,6 +22,7 @@ struct PresentationPlace {
 };
 PresentationPlace GetPresentationRect();  // of the open piece; the size is that of the client area
 bool IsFullScreenSize();
+platform::Size ScreenSizeForPiece();  // the least that shows all of the presentation
 int GetMenuBarHeight();
 platform::Size AdjustForMenuBar();  // the client area without the menu bar
 

@@ -1,5 +1,29 @@
 #include "player/engine/engine.h"
 
+#include "player/engine/buttons/buttons.h"
+#include "player/engine/pages/pages.h"
+#include "player/engine/playing/media_icon.h"
+#include "player/engine/playing/media_member.h"
+#include "player/engine/playing/movie_icon.h"
+#include "player/engine/playing/video_icon.h"
+#include "player/engine/plugins/back_door.h"
+#include "player/engine/plugins/external_object.h"
+#include "player/engine/plugins/net_waits.h"
+#include "player/media/import/smooth_text.h"
+#include "player/engine/playing/ole_member.h"
+#include "player/engine/playing/preload.h"
+#include "player/engine/playing/print_screen.h"
+#include "player/engine/playing/sound_channel.h"
+#include "player/engine/playing/sprite_icon.h"
+#include "player/engine/showing/animation.h"
+#include "player/engine/showing/clock_face.h"
+#include "player/engine/showing/display_functions.h"
+#include "player/engine/showing/display_icon.h"
+#include "player/engine/showing/drawing_functions.h"
+#include "player/engine/showing/erasing.h"
+#include "player/engine/showing/motion.h"
+#include "player/engine/showing/presentation.h"
+#include "player/engine/showing/rubber_band.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/clocks.h"
 #include "player/engine/walk/engine_functions.h"
@@ -15,12 +39,18 @@
 #include "player/engine/state/tasks.h"
 #include "player/engine/state/timing.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/state/misc_state.h"
+#include "player/engine/responses/interaction.h"
+#include "player/engine/showing/text_member.h"
+#include "player/engine/plugins/plugin_services.h"
 
 namespace player {
 
 void StartEngine() {
     InitTasks();
     StartScriptHost();
+    StartPluginServices();
+    StartNetWaits();
     StartKernel();
     StartStepPlan();
     StartClocks();
@@ -28,21 +58,50 @@ void StartEngine() {
     StartSequences();
     StartTiming();
     StartScore();
+    StartMiscState();
     StartTriggers();
     StartSyncPoints();
+    StartPresentationState();
 
     StartPlainExecutors();
     StartDecisionExecutor();
+    StartInteractions();
+    StartButtons();
+    StartDisplayIcons();
+    StartEraseIcons();
+    StartMotionIcons();
+    StartAnimation();
+    StartTextMembers();
+    StartSpriteIcons();
+    StartMediaMembers();
+    StartOleMembers();
+    StartSmoothText();
+    StartMediaFunctions();
+    InitSoundChannel();
+    StartMovieIcons();
+    StartVideoIcons();
+    StartPreloading();
+    StartClockFaces();
+    StartPages();
 
     StartIconFunctions();
     StartJumpFunctions();
+    StartWindowFunctions();
     StartTimingFunctions();
     StartFlowVariables();
+    StartDrawingFunctions();
+    StartDisplayFunctions();
+    StartMotionVariables();
+    StartRubberBands();
+    StartPrinting();
+    StartExternalObjects();
+    StartBackDoor();
 
     StartRunState();
 }
 
 void StopEngine() {
+    VideoShutdown();
     FreeJumpStack();
     FreeTasks();
 }

@@ -6,11 +6,15 @@
 #include "player/core/player_state.h"
 #include "player/core/resources.h"
 #include "player/display/presentation_window.h"
+#include "player/engine/buttons/menus.h"
+#include "player/engine/responses/keys.h"
 #include "player/engine/state/run_state.h"
+#include "player/shell/client_requests.h"
+#include "player/shell/partner.h"
+#include "player/media/ole/ole_embedded.h"
 #include "player/shell/piece_input.h"
 #include "player/store/pieces/library_links.h"
 #include "player/store/records/record_store.h"
-#include "player/ui/about_window.h"
 #include "player/ui/player_window.h"
 #include "player/ui/system_menu.h"
 #include "player/ui/windoid.h"
@@ -25,8 +29,7 @@ constexpr std::string_view kClassName = "TQKMainClass";
 constexpr int kTitle = 10;
 constexpr int kIcon = 2;
 
-constexpr unsigned kQuitCommand = 30001;
-constexpr unsigned kFirstSystemCommand = 0x8000;
+constexpr unsigned kFirstUnusedCommand = 0x7FF1, kFirstSystemCommand = 0x8000;
 
 // --- Commands ---
 
@@ -40,26 +43,25 @@ LResult MaximizeOrRestore(WindowId window, WParam command, LParam lParam, bool m
 
 LResult SystemCommand(WindowId window, WParam command, LParam lParam) {
     static bool minimizePending = false;  // the next maximise or restore belongs to it
-    switch (command & 0xFFF0) {
+    switch (SystemCommandOf(command)) {
         case kScMaximize:
         case kScRestore:
             return MaximizeOrRestore(window, command, lParam, std::exchange(minimizePending, false));
         case kScMinimize: minimizePending = true; break;
+        // The menu will take the release of Alt, whose press the piece has seen.
+        case kScKeyMenu: QueueKeyRecord({KeyEvent::Kind::kUp, kKeyVirtual | kVkMenu}); break;
         default: break;
     }
     return DefWindowProc(window, kWmSysCommand, command, lParam);
 }
 
 LResult Command(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
-    unsigned command = static_cast<unsigned>(wParam) & 0xFFFF;
-    if (command >= kFirstSystemCommand) return SystemCommand(window, wParam, lParam);
-    bool fromControl = message == kWmCommand && (lParam & 0xFFFF) != 0;
-    if (fromControl || (command != kAboutCommand && command != kQuitCommand)) {
-        return DefWindowProc(window, message, wParam, lParam);
-    }
-    if (command == kAboutCommand) ShowAboutWindow();
-    if (command == kQuitCommand) RequestQuit(QuitMode::kReturn, false);
-    return 0;
+    auto command = static_cast<unsigned>(wParam);
+    bool isResponse = (command & kResponseCommand) != 0;
+    if (!isResponse && command >= kFirstSystemCommand) return SystemCommand(window, wParam, lParam);
+    bool fromControl = message == kWmCommand && ControlOf(lParam) != kNoWindow;
+    bool isOfMenu = !fromControl && (isResponse || command < kFirstUnusedCommand);
+    return isOfMenu && MenuCommand(command) ? 0 : DefWindowProc(window, message, wParam, lParam);
 }
 
 // --- The frame ---
@@ -70,10 +72,10 @@ LResult PressFrame(WindowId window, MessageNumber message, WParam hit, LParam lP
     return DefWindowProc(window, message, hit, lParam);
 }
 
-// Only at the very edge does a double click on the system box close the player.
+// Only at the very edge, or as far as the menu bar has a box too, does a double click on the system box close the player.
 LResult DoubleClickFrame(WindowId window, WParam hit, LParam lParam) {
     if (hit != kHtSysMenu) return PressFrame(window, kWmNcLButtonDblClk, hit, lParam);
-    int edge = GetWindowRect(window).left + GetSystemMetrics(Metric::kBorderWidth);
+    int edge = GetWindowRect(window).left + SystemMenuItemWidth() + GetSystemMetrics(Metric::kBorderWidth);
     if (PointOf(lParam).x > edge) return PressFrame(window, kWmNcLButtonDown, hit, lParam);
     PostMessage(window, kWmSysCommand, kScClose, 0);
     return 1;
@@ -114,7 +116,10 @@ int AnswerOpenFileQuestion(std::string_view path) {
 }
 
 LResult MainWndProc(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
-    TellPiece(window, message, wParam, lParam);
+    if (std::optional<LResult> answer = WizardWindowMessage(window, message, wParam, lParam)) return *answer;
+    if (std::optional<LResult> answer = HandleClientRequest(message, wParam, lParam)) return *answer;
+    if (std::optional<LResult> answer = HandlePresentationMessage(window, message, wParam, lParam)) return *answer;
+    if (OleTakesMessage(message, wParam, lParam)) return 0;
     switch (message) {
         case kWmCreate: PlacePresentationWindow(window); return 0;
         case kWmClose: PlayerSetQuitting(); return 0;
@@ -138,12 +143,13 @@ LResult MainWndProc(WindowId window, MessageNumber message, WParam wParam, LPara
         case kWmNcLButtonDown: return PressFrame(window, message, wParam, lParam);
         case kWmNcLButtonDblClk: return DoubleClickFrame(window, wParam, lParam);
         case kWmSysKeyDown:
-            if (wParam == kVkF1 + 9) return 0;  // F10 is a key for pieces, not for the menu
+            if (wParam == kVkF10) return 0;  // F10 is a key for pieces, not for the menu
             break;
         case kWmCommand:
         case kWmSysCommand: return Command(window, message, wParam, lParam);
         case kWmInitMenuPopup:
             if (HighWord(lParam) != 0) EnableSystemMenuItems(*GetSystemMenu(window));
+            if (lParam == 0 && SystemMenuItemWidth() != 0) EnableSystemMenuItems(*MenuOfNumber(CommandOf(wParam)));
             return 0;
         case kOpenFileQuestion:
             return AnswerOpenFileQuestion(*reinterpret_cast<const std::string_view*>(lParam));

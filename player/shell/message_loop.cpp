@@ -2,12 +2,16 @@
 
 #include "platform/controls/dialogs.h"
 #include "player/core/player_state.h"
+#include "player/engine/responses/hot_keys.h"
+#include "player/engine/responses/keys.h"
 #include "player/engine/state/clocks.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/state/tasks.h"
+#include "player/shell/partner.h"
 #include "player/shell/piece_host.h"
 #include "player/shell/piece_input.h"
 #include "player/ui/dialog_form.h"
+#include "player/engine/walk/idle.h"
 
 namespace player {
 
@@ -22,8 +26,6 @@ struct DeadKey {
     WParam character = 0;
 } deadKey;
 
-constexpr LParam kWasDown = 1 << 30;  // in a key message: an automatic repeat
-
 bool IsShiftOrCtrl(const Message& message) {
     return message.wParam == kVkShift || message.wParam == kVkControl;
 }
@@ -33,12 +35,18 @@ bool IsQueued(WindowId window, MessageNumber number, Peek peek) {
     return PeekMessage(found, window, number, number, peek);
 }
 
+// Hot keys and Ctrl+Q on the presentation are the piece's, even while a form is open.
+bool IsKeyOfPiece(const Message& message) {
+    KeyCode key = NormalKey(TranslateVirtualKey(static_cast<int>(message.wParam), GetModifierState()));
+    return message.window == GetMainWindow() && (IsHotKey(key) || IsQuitKey(key));
+}
+
 // Whether the form that is open took the key.
 bool OfferToForm(const Message& message) {
     WindowId form = CurrentModelessDialog();
     if (form == kNoWindow) return false;
     if (message.message == kWmKeyDown && message.wParam == kVkTab && FormKeepsTab(form)) return false;
-    if (!IsDialogMessage(form, message)) return false;
+    if (IsKeyOfPiece(message) || !IsDialogMessage(form, message)) return false;
     // The form has made its own character of the key; the one made before it would be a second.
     if (!IsQueued(message.window, kWmChar, Peek::kRemove))
         IsQueued(message.window, kWmSysChar, Peek::kRemove);
@@ -75,7 +83,7 @@ Verdict FilterCharacter(const Message& message) {
 Verdict MessageFilter(const Message& message) {
     switch (message.message) {
         case kWmKeyDown:
-            if (IsShiftOrCtrl(message) && (message.lParam & kWasDown) != 0) return {false, false};
+            if (IsShiftOrCtrl(message) && WasKeyDown(message.lParam)) return {false, false};
             return FilterKeyDown(message);
         case kWmSysKeyDown: return FilterKeyDown(message);
         case kWmKeyUp:
@@ -112,8 +120,7 @@ void DispatchPlayerMessage(const Message& message) {
 Pumped PumpMessages() {
     Message message;
     if (!PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep)) return Pumped::kNothing;
-    bool closesPlayer = message.message == kWmSysCommand && message.window == GetMainWindow() &&
-                        (message.wParam & 0xFFF0) == kScClose;
+    bool closesPlayer = message.window == GetMainWindow() && IsCloseCommand(message.message, message.wParam);
     if (message.message == kWmQuit || closesPlayer) return Pumped::kClosing;
     if (PeekMessage(message, kNoWindow, 0, 0, Peek::kRemove)) DispatchPlayerMessage(message);
     return Pumped::kOne;
@@ -130,7 +137,10 @@ int RunMessageLoop() {
     while (GetMessage(message)) {
         DispatchPlayerMessage(message);
         ExecIdleLoop(kAllTasks);
-        if (PlayerIsQuitting() && IsWindow(GetMainWindow())) ClosePresentation();
+        if (PlayerIsQuitting() && IsWindow(GetMainWindow())) {
+            NotifyPartnerWindow(false);
+            ClosePresentation();
+        }
     }
     // The end of the session comes without the window being closed.
     if (IsWindow(GetMainWindow())) ClosePresentation();

@@ -1,22 +1,31 @@
 #include "player/shell/piece_host.h"
 
+#include "platform/desktops/machine.h"
+#include "platform/system/paths.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/windows.h"
-#include "player/core/char_map.h"
 #include "player/core/internal_error.h"
 #include "player/core/player_state.h"
+#include "player/display/drawing/draw_style.h"
+#include "player/display/objects/screen_pass.h"
+#include "player/display/pictures/pictures.h"
 #include "player/display/presentation_window.h"
+#include "player/engine/playing/sound_channel.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
-#include "player/engine/walk/stage.h"
+#include "player/media/drivers/external_functions.h"
+#include "player/media/drivers/movie_drivers.h"
+#include "player/media/ole/ole_object.h"
 #include "player/shell/message_loop.h"
-#include "player/store/icons/char_map_tables.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/pieces/piece_file.h"
 #include "player/ui/change_disk.h"
 #include "player/ui/file_dialog.h"
 #include "player/ui/show_message.h"
+#include "player/engine/walk/idle.h"
+#include "player/script/variables/player_variables.h"
+#include "player/host/scripting/script_modlets.h"
 
 namespace player {
 
@@ -51,14 +60,29 @@ std::optional<FileSpec> AskForLibrary(const std::string& library) {
     return AskForFile(question);
 }
 
+void ShowRecordsFailure(const FileSpec& records, ErrorCode error) {
+    std::string reason = records.Path().starts_with("C:") ? platform::UserFolderFailure() : "";
+    if (reason.empty()) {
+        if (error == ErrorCode::kDiskNotReady) return;  // the learner has been asked for the disk, and declined
+        bool isInUse = FileInUseByOtherInstance(records, true) == ErrorCode::kOpenElsewhere;
+        reason = FileErrorText(isInUse ? ErrorCode::kOpenElsewhere : error);
+    }
+    ShowMessage(kCannotOpen, kBecauseOfError, records.Path(), reason);
+}
+
 void Present(unsigned openFlags) {
     platform::WindowId window = platform::GetMainWindow();
     platform::SetWindowText(window, GetPieceTitle());
+    platform::GrowScreen(ScreenSizeForPiece());
+    SetBackgroundColor(PieceWindowColor());
     SetPresentationCaption(true);  // the piece before may have gone without
     ApplyPresentationWindowStyle(window, (openFlags & kKeepWindowPlace) != 0);
     if (!PieceKeepsCaption()) SetPresentationCaption(false);
+    ScreenAttachWindow(window);
     BroadcastRunState(RunStateEvent::kShown);
     if ((openFlags & kDontRunResumeIcon) == 0) RunResumeIcon();
+    OleLoadLibraries();
+    OleCreateDocument();
 }
 
 }  // namespace
@@ -69,23 +93,29 @@ void InitPieceHost() {
     host.showOpenFailure = [](const std::string& file, const std::string& reason) {
         ShowMessage(kCannotOpen, kBecauseOfError, file, reason);
     };
+    host.showRecordsFailure = ShowRecordsFailure;
     host.recordsFile = LocateRecordsFile;
     host.openRecordSession = OpenRecordSession;
     host.newRecordSession = NewRecordSession;
     host.closeRecordSession = CloseRecordSession;
-    host.loadFontMap = [](uint16_t slot) {
-        LoadCharMapTables(slot);
-        return ErrorCode::kOk;
+    host.afterClosing = [](bool) {
+        ForgetPiecePictures();
+        OleCloseDocument();
+        CloseAllExtMovies();
+        UnloadUserCodeLibraries();
     };
-    host.afterClosing = [](bool) { GetCharMap().Reset(); };
+    host.beforeClosing = [](bool keepScriptObjects) {
+        if (!keepScriptObjects) ScriptModletForgetAll(true);
+    };
     host.present = Present;
+    host.searchPath = GetSearchPath;
     host.askForPiece = AskForPiece;
     host.askForLibrary = AskForLibrary;
     host.closePlayer = [] { RequestPlayerClose(); };
     SetPieceHost(std::move(host));
     SetDiskRequest(AskForDisk);
-    SetSoundStopper([] { stage.stopSound(); });
-    stage.pumpMessages = PumpAllMessages;
+    SetSoundStopper(StopSound);
+    SetMessagePump(PumpAllMessages);
     SetErrorLogFiles([] {
         bool hasRecords = PieceIsOpen() && !RecordsFileHasNoHandle();
         return OpenFileNames{PieceFile().Path(), hasRecords ? GetRecordsFile().Path() : std::string()};
@@ -99,6 +129,7 @@ void ClosePresentation() {
         BroadcastRunState(RunStateEvent::kWindowClosing);
         ClosePiece();
     }
+    ScreenDetachWindow();
     platform::DestroyWindow(platform::GetMainWindow());
 }
 

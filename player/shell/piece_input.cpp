@@ -3,10 +3,14 @@
 #include <utility>
 
 #include "platform/windows/windows.h"
-#include "player/engine/walk/kernel.h"
+#include "player/display/objects/screen_pass.h"
+#include "player/engine/responses/clicks.h"
 #include "player/engine/responses/keys.h"
-#include "player/engine/walk/piece_jumps.h"
 #include "player/engine/state/run_state.h"
+#include "player/engine/state/triggers.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/walk/piece_jumps.h"
+#include "player/script/language/variable_table.h"
 #include "player/shell/message_loop.h"
 #include "player/store/pieces/piece_file.h"
 
@@ -24,22 +28,8 @@ void TellKey(Message message) {
     if (std::optional<KeyEvent> key = KeyEventToChar(message)) QueueKeyRecord(*key);
 }
 
-// A press that began elsewhere, as on a dialog that closed under it, is no click.
-void TellMouse(MessageNumber message, LParam place) {
-    static bool isPressed = false;
-    bool wasPressed = std::exchange(isPressed, message == kWmLButtonDown || message == kWmLButtonDblClk);
-    if (message == kWmLButtonUp && wasPressed) OfferClick(PointOf(place));
-}
-
-}  // namespace
-
-void TellPiece(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
-    if (!PieceIsOpen()) return;
-    bool closes = (message == kWmSysCommand && (wParam & 0xFFF0) == kScClose) ||
-                  (message == kWmEndSession && wParam != 0);
-    if (closes) SaveResumeState();
-    if (message == kWmMove) BroadcastRunState(RunStateEvent::kWindowMoved);
-    if (KernelIsPaused()) return;
+void TellInput(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
+    if (message == kWmCancelMode || (message == kWmActivate && wParam == 0)) CancelPresses();
     if (message == kWmActivate) {
         BroadcastRunState(wParam != 0 ? RunStateEvent::kActivate : RunStateEvent::kDeactivate);
     } else if (message >= kWmKeyDown && message <= kWmSysKeyUp && GetActiveWindow() == window) {
@@ -48,16 +38,55 @@ void TellPiece(WindowId window, MessageNumber message, WParam wParam, LParam lPa
         key.wParam = wParam;
         key.lParam = lParam;
         TellKey(key);
-    } else if (message >= kWmLButtonDown && message <= kWmLButtonDblClk) {
-        TellMouse(message, lParam);
+    } else if (message >= kWmMouseMove && message <= kWmMButtonDblClk) {
+        MouseDispatch(message, ScreenToDisplayPoint(PointOf(lParam)));
     }
+}
+
+void TellPlace(MessageNumber message) {
+    if (message == kWmMove) {
+        BroadcastRunState(RunStateEvent::kWindowMoved);
+        NoteVariableChanged(VariableId("WindowLeft"));
+        NoteVariableChanged(VariableId("WindowTop"));
+    } else if (message == kWmSize) {
+        NoteVariableChanged(VariableId("WindowWidth"));
+        NoteVariableChanged(VariableId("WindowHeight"));
+    }
+}
+
+// The buffers still hold what was covered: only the window's own pass has work.
+void Repaint(WindowId window) {
+    ScreenInvalidateRect(ScreenOffsetRect(PaintCanvas(window).area), kWindowPass);
+    ScreenUpdateNow();
+}
+
+}  // namespace
+
+std::optional<LResult> HandlePresentationMessage(WindowId window, MessageNumber message, WParam wParam,
+                                                 LParam lParam) {
+    if (window == ScreenWindow()) {
+        if (message == kWmEraseBkgnd) return 1;
+        if (message == kWmSize) ScreenUpdateClientRect();
+        if (message == kWmPaint) {
+            Repaint(window);
+            return 0;
+        }
+    }
+    if (!PieceIsOpen()) return std::nullopt;
+    if (IsCloseCommand(message, wParam) || (message == kWmEndSession && wParam != 0)) {
+        CancelPresses();
+        SaveResumeState();
+    }
+    TellPlace(message);
+    // A shape that the learner drags out pauses the piece until the button is released.
+    bool isKey = message >= kWmKeyDown && message <= kWmKeyLast;
+    if (!KernelIsPaused() || (LeftButtonIsTracked() && !isKey)) TellInput(window, message, wParam, lParam);
+    return std::nullopt;
 }
 
 void TellPieceOfComposedKey(const Message& character) {
     if (!PieceIsOpen() || KernelIsPaused() || character.window != GetMainWindow()) return;
-    constexpr LParam kWasDown = 1 << 30;
-    QueueKeyRecord({KeyEvent::Kind::kDown, static_cast<KeyCode>(character.wParam & 0xFFFF),
-                    (character.lParam & kWasDown) != 0});
+    QueueKeyRecord({KeyEvent::Kind::kDown, CharacterOf(character.wParam), WasKeyDown(character.lParam)});
 }
 
 }  // namespace player

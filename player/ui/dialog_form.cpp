@@ -87,6 +87,10 @@ struct Notification {
 constexpr Notification kNotifications[] = {
     {"button", kBnClicked, FormCommand::kPressed},
     {"BmpButt", kBnClicked, FormCommand::kPressed},
+    {"custbutt", 1, FormCommand::kPressed},
+    {"custbutt", 2, FormCommand::kMouseDown},
+    {"custbutt", 3, FormCommand::kMouseMoved},
+    {"custbutt", 4, FormCommand::kMouseUp},
     {"edit", kEnChange, FormCommand::kChanged},
     {"edit", kEnSetFocus, FormCommand::kFocusGained},
     {"edit", kEnKillFocus, FormCommand::kFocusLost},
@@ -103,6 +107,7 @@ void TakeCommand(WindowId dialog, int id, WindowId control, int notification) {
         Ask(dialog, FormEvent::kCommand, id, FormCommand::kPressed);
         return;
     }
+    if (id == 0) id = GetControlId(control);  // a "custbutt" sends none
     for (const Notification& known : kNotifications) {
         if (known.code != notification || StrCompareNoCase(GetClassName(control), known.controlClass) != 0)
             continue;
@@ -157,7 +162,7 @@ LResult FormProc(WindowId dialog, MessageNumber message, WParam wParam, LParam l
     if (form == nullptr) return DefDlgProc(dialog, message, wParam, lParam);
     switch (message) {
         case kWmCommand:
-            TakeCommand(dialog, static_cast<int>(wParam), static_cast<WindowId>(lParam & 0xFFFF),
+            TakeCommand(dialog, static_cast<int>(wParam), ControlOf(lParam),
                         HighWord(lParam));
             return 0;
         case kWmSize: Resized(dialog, *form); return 0;

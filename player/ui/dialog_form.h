@@ -37,6 +37,9 @@ enum class FormCommand {
     kFocusLost = 6,
     kMeasureRow = 8,  // the answer is the height of the list's rows
     kDrawRow = 9,     // `row`
+    kMouseUp = 10,    // these three from a "custbutt" that reports the mouse
+    kMouseDown = 11,
+    kMouseMoved = 12,
 };
 
 struct FormRow {

@@ -24,6 +24,14 @@ bool CheckEscapeKey(WindowId window) {
            PeekMessage(message, window, kWmKeyDown, kWmKeyDown, Peek::kRemove);
 }
 
+bool IsMouseStillDown() {
+    Message message;
+    return GetKeyState(kVkLButton) < 0 &&
+           !PeekMessage(message, kNoWindow, kWmLButtonDown, kWmLButtonDblClk, Peek::kKeep) &&
+           !PeekMessage(message, kNoWindow, kWmNcLButtonDown, kWmNcLButtonDblClk, Peek::kKeep) &&
+           GetAsyncKeyState(kVkLButton) < 0;  // a release outside every window is no message
+}
+
 void YieldToSystem() {
     Message message;
     PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep);

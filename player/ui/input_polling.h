@@ -11,6 +11,9 @@ bool IsBreakKeyPressed();
 // The next key press that waits for the window is Esc; it is taken. Other keys and the mouse stay in the queue.
 bool CheckEscapeKey(platform::WindowId window);
 
+// The left button is held, and nothing that it did since waits in the queue.
+bool IsMouseStillDown();
+
 // Takes new input into the queue and shows what was drawn, so that desktop and player stay in touch.
 void YieldToSystem();
 

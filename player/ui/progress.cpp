@@ -33,7 +33,7 @@ struct Progress {
 
 LResult ProgressProc(WindowId, MessageNumber message, WParam wParam, LParam) {
     bool stops = (message == kWmCommand && wParam == kStopButton) ||
-                 (message == kWmSysCommand && (wParam & 0xFFF0) == kScClose);
+                 IsCloseCommand(message, wParam);
     if (stops) progress.wantsToStop = true;
     return stops;
 }

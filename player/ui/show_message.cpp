@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "platform/controls/menus.h"
-#include "platform/desktops/rehearsal.h"
+#include "platform/system/prompter.h"
 #include "player/core/internal_error.h"
 #include "player/core/resources.h"
 #include "player/core/str.h"

@@ -236,7 +236,7 @@ LResult WindoidWndProc(WindowId window, MessageNumber message, WParam wParam, LP
             if (wParam != 0) RemoveProp(window, kHidden);
             break;
         case kWmSysCommand:
-            if ((wParam & 0xFFF0) == kScClose) {
+            if (SystemCommandOf(wParam) == kScClose) {
                 ShowWindow(window, Show::kHide);
                 SetProp(window, kHidden, 1);
             }

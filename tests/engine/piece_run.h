@@ -7,14 +7,15 @@
 #include <filesystem>
 #include <string>
 
-#include "platform/system/clock.h"
 #include "platform/desktops/machine.h"
+#include "platform/system/clock.h"
 #include "platform/windows/windows.h"
 
 #include "player/engine/engine.h"
-#include "player/engine/walk/kernel.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/tasks.h"
+#include "player/engine/walk/idle.h"
+#include "player/engine/walk/kernel.h"
 #include "player/script/functions/functions.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/names.h"
@@ -41,6 +42,7 @@ class PieceRun {
 
         StartScriptFunctions();
         StartEngine();
+        SetMessagePump(DispatchAll);
         RecordStoreOpenParams params;
         params.slot = kPieceSlot;
         params.bytes = std::make_unique<MemoryFile>(std::move(piece));
@@ -61,10 +63,7 @@ class PieceRun {
         for (uint32_t end = platform::ClockMs() + milliseconds; !platform::IsDue(platform::ClockMs(), end);) {
             ExecIdleLoop(kAllTasks);
             platform::WaitForMessage(end - platform::ClockMs());
-            platform::Message message;
-            while (platform::PeekMessage(message, platform::kNoWindow, 0, 0, platform::Peek::kRemove)) {
-                platform::DispatchMessage(message);
-            }
+            DispatchAll();
         }
     }
 
@@ -87,6 +86,14 @@ class PieceRun {
     std::string Path(const std::string& file) const { return folder_.path + "/" + file; }
 
  private:
+    static bool DispatchAll() {
+        platform::Message message;
+        while (platform::PeekMessage(message, platform::kNoWindow, 0, 0, platform::Peek::kRemove)) {
+            platform::DispatchMessage(message);
+        }
+        return true;
+    }
+
     struct Folder {  // drive C:
         std::string path = std::filesystem::temp_directory_path() / ("q6_piece_" + std::to_string(getpid()));
         Folder() { std::filesystem::create_directories(path); }

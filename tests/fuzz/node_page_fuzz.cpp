@@ -35,7 +35,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     Bytes page(data, data + size);
     CheckNodes(page);
     CheckData(page);
-    for (int16_t type : {kNodePageType, kDataPageType}) {
+    for (int16_t type : {kNodePageRecord, kDataPageRecord}) {
         Bytes swapped = page;
         if (SwapRecord(type, swapped, SwapDirection::kToNative) == ErrorCode::kOk) CheckData(swapped);
     }

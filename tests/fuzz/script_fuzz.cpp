@@ -1,8 +1,8 @@
 // Any bytes as stored code and as the text of a script. Nothing may come of them but values and errors.
 #include <cstdlib>
 
-#include "player/script/language/compiler.h"
 #include "player/script/functions/functions.h"
+#include "player/script/language/compiler.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/plain_host.h"
 
@@ -28,10 +28,11 @@ class ImpatientHost : public PlainHost {
     bool ShouldStop() override { return true; }
 };
 
-std::string Run(const Bytes& block) {
+ScriptError Run(const Bytes& block) {
     ScriptValue value;
-    (void)EvalCompiled(PlainHost::kIcon, CompiledCode(block), value, true);
-    return ValueToString(value);
+    ScriptError error = EvalCompiled(PlainHost::kIcon, CompiledCode(block), value, true);
+    (void)ValueToString(value);
+    return error;
 }
 
 void CheckCode(Bytes block) {
@@ -45,7 +46,7 @@ void CheckCode(Bytes block) {
     (void)ExprSwapCode(block, true);
 }
 
-// What compiles is printed as a text that compiles, too.
+// What compiles is not refused as damaged, and is printed as a text that compiles, too.
 void CheckText(std::string_view text, SourceKind kind) {
     Bytes block;
     SourcePart part;
@@ -54,7 +55,7 @@ void CheckText(std::string_view text, SourceKind kind) {
         (void)ExprErrorText(error, text, part);
         return;
     }
-    Run(block);
+    if (Run(block) == ScriptError::kInvalidCode) std::abort();
     std::string printed = ExprDecompile(PlainHost::kIcon, block);
     if (ExprCompileText(PlainHost::kIcon, printed, kind, {}, block, part) != ScriptError::kNone) std::abort();
 }

@@ -7,9 +7,9 @@
 #include <memory>
 #include <string>
 
+#include "player/host/registry/session.h"
 #include "player/host/runtime/instance.h"
 #include "player/host/services/player_classes.h"
-#include "player/host/registry/session.h"
 #include "tests/platform/test_drives.h"
 #include "tests/test_folders.h"
 
@@ -19,6 +19,12 @@ class HostTest : public testing::Test {
     static constexpr char kCache[] = "D:\\Run16Q60.mch";
 
     HostTest() { std::filesystem::create_directory(drives_.Host("d/MODLETS")); }
+    ~HostTest() override {
+        if (!session_) return;
+        const auto allocator = ZelRef<player::HostAllocator>::Share(&session_->allocator());
+        session_.reset();
+        EXPECT_EQ(allocator->blocksInUse(), 0) << "somebody forgot a reference";
+    }
 
     // `name` may name a folder below MODLETS, with slashes.
     void Install(const std::string& modlet, const std::string& name) {

@@ -46,11 +46,16 @@ class ImageKeeper final : public player::PlainObject<IZelReceptorPixels> {
     int32_t calls = 0;
     bool isWhole = false;
     int32_t rowLimit = INT32_MAX;  // fails at the row behind
+    ZelError failure = ZelError::kTooLarge;
+    int32_t wantedSize = 0;  // among those offered
+    ZelRowOrder order = ZelRowOrder::kTopFirst;
 
     ZelError SetRefCon(void*) override { return Called(); }
     ZelError SetStatus(void*) override { return Called(); }
-    ZelError InquireFormat(int32_t typeCount, ZelPixelType* types, int32_t, ZelImageSize*, int32_t, int32_t,
-                           ZelRowOrder*) override {
+    ZelError InquireFormat(int32_t typeCount, ZelPixelType* types, int32_t, ZelImageSize* sizes, int32_t,
+                           int32_t, ZelRowOrder* orders) override {
+        sizes[0] = sizes[wantedSize];
+        order = orders[0];
         offered.assign(types, types + typeCount);
         for (const ZelPixelType type : offered)
             if (type == wanted_) types[0] = type;
@@ -61,10 +66,11 @@ class ImageKeeper final : public player::PlainObject<IZelReceptorPixels> {
         return Called();
     }
     ZelError SetPixels(int32_t row, const void* data, int32_t count) override {
-        EXPECT_EQ(row, rows);
-        if (row == rowLimit) return ZelError::kTooLarge;
+        const bool isTopFirst = order == ZelRowOrder::kTopFirst;
+        EXPECT_EQ(row, isTopFirst ? rows : format.height - 1 - rows);
+        if (rows == rowLimit) return failure;
         ++rows;
-        pixels.append(static_cast<const char*>(data), static_cast<size_t>(count));
+        pixels.insert(isTopFirst ? pixels.size() : 0, static_cast<const char*>(data), static_cast<size_t>(count));
         return Called();
     }
     ZelError EndPixels() override {

@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "player/script/language/compiler.h"
 #include "player/script/functions/functions.h"
+#include "player/script/language/compiler.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/plain_host.h"
 

@@ -6,8 +6,8 @@
 #include "player/store/icons/node_world.h"
 #include "player/store/pieces/piece_file.h"
 #include "tests/platform/test_drives.h"
-#include "tests/ui/fatal_box.h"
 #include "tests/test_folders.h"
+#include "tests/ui/fatal_box.h"
 
 namespace player {
 namespace {
@@ -24,7 +24,9 @@ bool Expect(bool condition, const char* what) {
 }
 
 // An internal error deep inside a dialog of the running player.
-bool RunWithError(const std::string& showErrors, std::string& log) {
+bool RunWithError(
+    const std::string& showErrors, std::string& log,
+    void (*fail)() = [] { ReportInternalError("main2_w", 245); }) {
     TestScreen screen;
     auto piece = TestDataFolder() + "/cases/p0.q6r";
     WriteText("C:\\WINDOWS\\Q6W.INI", "[Debug]\r\nShowErrors=" + showErrors + "\r\n");
@@ -32,7 +34,7 @@ bool RunWithError(const std::string& showErrors, std::string& log) {
     screen.Then([&] {
         wasOpen = PieceIsOpen();
         PressEnterUntilSeen(screen);
-        ReportInternalError("main2_w", 245);
+        fail();
     });
     int exitCode = RunPlayer(PlayerPath(piece));
     log = TextOf("C:\\WINDOWS\\Q6W.LOG");
@@ -51,6 +53,14 @@ TEST(LifeCycleTest, AnInternalErrorIsLoggedAndStillShutsEverythingDown) {
     EXPECT_IN_OWN_PROCESS([] {
         std::string log;
         return RunWithError("no", log) && Expect(log == "<error 2>", log.c_str());
+    }());
+}
+
+TEST(LifeCycleTest, RunningOutOfMemoryIsAnInternalError) {
+    EXPECT_IN_OWN_PROCESS([] {
+        std::string log;
+        return RunWithError("yes", log, [] { throw std::bad_alloc(); }) &&
+               Expect(log.starts_with("+++ Internal Error: out of memory"), log.c_str());
     }());
 }
 

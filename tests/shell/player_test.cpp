@@ -37,6 +37,13 @@ TEST_F(PlayerTest, TheWholeCommandLineNamesThePiece) {
     for (auto [arguments, opens] : kCases) EXPECT_EQ(Opens(arguments), opens) << arguments;
 }
 
+TEST_F(PlayerTest, EverySystemFunctionAndVariableHasItsHandler) {
+    player.program = BinariesFolder() + "/script_console";
+    RehearsedPlayer::Run run = player.Play("", "--missing");
+    EXPECT_EQ(run.status, 0);
+    EXPECT_EQ(run.output, "");
+}
+
 TEST_F(PlayerTest, ADamagedPieceIsToldAndAnotherAskedFor) {
     player.Write("BROKEN.Q6R", "no piece at all");
     player.CopyCase("p0.q6r", "GOOD.Q6R");

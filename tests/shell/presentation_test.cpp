@@ -1,6 +1,7 @@
 // The main window as the frame of a piece: where the author's settings put it.
 #include "player/display/presentation_window.h"
 
+#include "platform/windows/screen.h"
 #include "player/shell/main_window.h"
 #include "player/shell/piece_host.h"
 #include "player/store/files/file_spec.h"
@@ -13,7 +14,7 @@ namespace {
 
 using namespace platform;
 
-constexpr const char* kKeepCaption = "    property 0x200 0x102 = 1\n";
+constexpr const char* kKeepCaption = "    caption\n";
 
 class PresentationTest : public testing::Test {
  protected:
@@ -42,18 +43,18 @@ TEST_F(PresentationTest, TheAuthorsSettingsPlaceIt) {
         Rect client;  // on the screen of 640 x 480
         bool caption;
     } kCases[] = {
-        {"    property 0x200 0x4F0 = 0\n", {64, 69, 576, 411}, false},
-        {"    property 0x200 0x4F0 = 0\n    item 21 = i16 10 20 0 0\n", {11, 21, 523, 363}, false},
-        {"    property 0x200 0x4F0 = 0\n    item 21 = i16 10 20 0 0\n    property 0x208 0x780 = 1\n",
+        {"    size = 512x342\n", {64, 69, 576, 411}, false},
+        {"    size = 512x342\n    window = i16 10 20 0 0\n", {11, 21, 523, 363}, false},
+        {"    size = 512x342\n    window = i16 10 20 0 0\n    centred\n",
          {64, 69, 576, 411},
          false},
-        {"    property 0x200 0x4F0 = 1\n", {0, 0, 640, 480}, false},
-        {"    property 0x200 0x4F0 = 3\n    item 21 = i16 30 40 0 0\n", {0, 0, 640, 480}, false},
-        {"    property 0x200 0x4F0 = 1\n" + caption, {0, 19, 640, 480}, true},
-        {"    property 0x200 0x4F0 = 2\n    item 21 = i16 30 40 -400 200\n" + caption,
+        {"    size = screen\n", {0, 0, 640, 480}, false},
+        {"    size = 640x480\n    window = i16 30 40 0 0\n", {0, 0, 640, 480}, false},
+        {"    size = screen\n" + caption, {0, 19, 640, 480}, true},
+        {"    size = own\n    window = i16 30 40 -400 200\n" + caption,
          {31, 60, 431, 260},
          true},
-        {"    property 0x200 0x4F0 = 0\n" + caption, {64, 88, 576, 411}, true},
+        {"    size = 512x342\n" + caption, {64, 88, 576, 411}, true},
     };
     for (const auto& expected : kCases) {
         Open(expected.settings);
@@ -64,6 +65,17 @@ TEST_F(PresentationTest, TheAuthorsSettingsPlaceIt) {
             << expected.settings;
         EXPECT_EQ(GetWindowText(GetMainWindow()), "Harbour");
     }
+}
+
+TEST_F(PresentationTest, TheScreenGrowsToHoldThePieceUnlessItsSizeIsSet) {
+    Open("    size = 800x600\n");
+    EXPECT_EQ(Client(), Rect(0, 0, 800, 600));
+    EXPECT_EQ(ScreenSurface().bounds(), Client());
+    Open("    size = own\n    window = i16 30 40 900 200\n    caption\n");
+    EXPECT_EQ(GetWindowRect(GetMainWindow()).right, ScreenSurface().width());
+    SetScreenSize("700x500");
+    Open("    size = 800x600\n");
+    EXPECT_EQ(ScreenSurface().bounds(), Rect(0, 0, 700, 500));
 }
 
 TEST_F(PresentationTest, AMovedWindowStaysWhenTheNextPieceIsAsLarge) {

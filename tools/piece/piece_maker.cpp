@@ -2,77 +2,63 @@
 
 #include <algorithm>
 
+#include "player/display/pictures/picture_swap.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/records/record_file.h"
-#include "player/store/records/record_store.h"
-#include "tools/piece/piece_data.h"
-#include "tools/piece/piece_model.h"
+#include "player/text/text.h"
+#include "tools/piece/piece_lines.h"
 
 namespace piece {
 namespace {
 
 using namespace player;
 
-constexpr uint16_t kScriptItem = 1001;
-constexpr uint16_t kTitleItem = 20;
-constexpr uint16_t kDependencyOffset = 2000;
 constexpr size_t kTypeAreaSize = 16;
-constexpr int16_t kPictureRecord = 52;
+constexpr uint16_t kStyleLinksRoot = 3;
 constexpr const char* kBeginning = "a piece begins with: piece \"TITLE\"";
 
-// By type; the first is no icon.
-constexpr std::string_view kIconTypes[] = {
-    "none",        "display", "motion", "erase", "interaction", "decision", "map",    "wait",
-    "calculation", "movie",   "sound",  "video", "framework",   "navigate", "sprite", "mentorix"};
-
-uint8_t IconTypeOf(std::string_view word) {
-    auto type = std::find(std::begin(kIconTypes) + 1, std::end(kIconTypes), word);
-    return type == std::end(kIconTypes) ? uint8_t{kNoIcon}
-                                        : static_cast<uint8_t>(type - std::begin(kIconTypes));
-}
-
-// One line's words. Asking for what isn't there is a mistake of the text.
-class Statement {
- public:
-    explicit Statement(const Line& line) : line_(line), tokens_(ParseTokens(line)) {}
-
-    bool empty() const { return tokens_.empty(); }
-    size_t size() const { return tokens_.size(); }
-    const Line& line() const { return line_; }
-    std::string_view Word() const { return tokens_[0].text; }
-    bool Is(std::string_view word) const { return !tokens_.empty() && tokens_[0].text == word; }
-    const std::string& Name(size_t n) const { return Need(n, Token::Kind::kText, "a text in quotes").text; }
-    uint16_t Number(size_t n) const {
-        return static_cast<uint16_t>(Need(n, Token::Kind::kNumber, "a number").number);
-    }
-    const Token& At(size_t n) const { return tokens_[n]; }
-    [[noreturn]] void Fail(const std::string& text) const { throw TextError{line_.number, text}; }
-
- private:
-    const Token& Need(size_t n, Token::Kind kind, const std::string& what) const {
-        if (n >= tokens_.size() || tokens_[n].kind != kind)
-            Fail(what + " is missing behind \"" + tokens_[0].text + '"');
-        return tokens_[n];
-    }
-
-    const Line& line_;
-    std::vector<Token> tokens_;
+// What a line says that begins an icon. A response's kind may stand in place of the type, which is then a map.
+struct IconHead {
+    uint8_t type = kNoIcon;
+    uint8_t kind = 0;
 };
+
+IconHead HeadOf(const Statement& statement, uint8_t parentType) {
+    if (statement.empty() || (statement.size() > 1 && statement.At(1).kind == Token::Kind::kSign)) return {};
+    if (uint8_t kind = ResponseKindOfWord(statement.Word()); kind != 0 && parentType == kInteractionIcon)
+        return {kMapIcon, kind};
+    IconHead head = {IconTypeOfWord(statement.Word()), 0};
+    if (head.type == kNoIcon) return {};
+    if (statement.Is(2, "kind")) {
+        head.kind = static_cast<uint8_t>(statement.Number(3) & 15);
+    } else if (statement.size() > 2) {
+        head.kind = ResponseKindOfWord(statement.At(2).text);
+        if (head.kind == 0) statement.Fail("what kind is \"" + statement.At(2).text + "\"?");
+    } else if (parentType == kDecisionIcon || parentType == kMovieIcon || parentType == kSoundIcon) {
+        head.kind = kPlainBranchKind;
+    }
+    return head;
+}
 
 class Maker {
  public:
-    Maker(const std::vector<Line>& lines, const MakeOptions& options) : lines_(lines), options_(options) {
-        names_.readFile = options.readFile;
+    Maker(const std::vector<Line>& lines, const MakeOptions& options) : lines_(lines), making_{options} {
+        making_.names.readFile = options.readFile;
     }
 
     Piece Make() {
         // All names first: data and scripts may use what comes later.
         PlanFile();
         PlanBranches(lines_, piece_.root);
+        for (const Line& line : lines_) {
+            if (Statement(line).Is("links")) PlanBranches(line.block, kStyleLinksRoot);
+        }
         piece_.lastNumber = static_cast<uint16_t>(piece_.icons.size());
         for (const Line& line : lines_) PlanNames(Statement(line));
-        for (const Line& line : lines_) ReadRecord(Statement(line));
-        ReadSettings(piece_.icons[piece_.root - 1u]);
-        for (size_t i = kFirstIcon - 1; i < piece_.icons.size(); ++i) ReadSettings(piece_.icons[i]);
+        Icon& root = piece_.icons[piece_.root - 1u];
+        ReadLines(lines_, kAtLeftEdge, root);
+        ReadBlock(root);
+        for (size_t i = kFirstIcon - 1; i < piece_.icons.size(); ++i) ReadBlock(piece_.icons[i]);
         AddFileRecords(piece_);
         return std::move(piece_);
     }
@@ -85,21 +71,21 @@ class Maker {
         if (!file.Is("piece") && !file.Is("library")) file.Fail(kBeginning);
         if (file.Is("library")) {
             piece_.form.type = kLibraryFile;
-            piece_.root = 2;
+            piece_.root = kLibraryRootNumber;
         }
-        for (unsigned number = 1; number < kFirstIcon; ++number) AddIcon(*first, kMapIcon, 0);
-        ItemSetString(piece_.icons[piece_.root - 1u].items, kTitleItem, file.Name(1));
+        for (unsigned number = 1; number < kFirstIcon; ++number) AddIcon(*first, {kMapIcon, 0});
+        ItemSetString(piece_.icons[piece_.root - 1u].items, kPieceNameItem, file.Name(1));
     }
 
-    Icon& AddIcon(const Line& line, uint8_t type, uint8_t kind) {
+    Icon& AddIcon(const Line& line, IconHead head) {
         if (piece_.icons.size() + 1 >= kPageCount * kNodesOnPage)
             throw TextError{line.number, "too many icons"};
         Icon& icon = piece_.icons.emplace_back();
         icon.line = &line;
         icon.number = static_cast<uint16_t>(piece_.icons.size());
-        icon.node.type = type;
-        icon.node.kind = kind;
-        icon.kindArea.resize(kKindAreaSizes[kind]);
+        icon.node.type = head.type;
+        icon.node.kind = head.kind;
+        icon.kindArea.resize(kKindAreaSizes[head.kind]);
         icon.typeArea.resize(kTypeAreaSize);
         return icon;
     }
@@ -110,13 +96,15 @@ class Maker {
         Icon* previous = nullptr;
         for (const Line& line : lines) {
             Statement statement(line);
-            uint8_t type = statement.empty() ? uint8_t{kNoIcon} : IconTypeOf(statement.Word());
-            if (type == kNoIcon) continue;
-            uint8_t kind = statement.size() > 2 ? static_cast<uint8_t>(statement.Number(3) & 15) : uint8_t{0};
-            Icon& icon = AddIcon(line, type, kind);
+            IconHead head = HeadOf(statement, piece_.icons[parent - 1u].node.type);
+            if (head.type == kNoIcon) continue;
+            Icon& icon = AddIcon(line, head);
             icon.node.parent = parent;
             if (statement.size() > 1) icon.title = statement.Name(1);
-            if (!icon.title.empty()) names_.icons.emplace(icon.title, icon.number);
+            if (!icon.title.empty()) {
+                making_.names.icons.emplace(icon.title, icon.number);
+                making_.scriptNames.icons.push_back({MakeId(kPieceSlot, icon.number), icon.title});
+            }
             (previous ? previous->node.nextSibling : first) = icon.number;
             previous = &icon;
             PlanBranches(line.block, icon.number);
@@ -131,189 +119,40 @@ class Maker {
         for (const Line& line : lines) {
             Statement list(line);
             if (!list.Is("list")) continue;
-            uint16_t which = list.Number(1);
-            if (icon.node.type != kFrameworkIcon || (which != 3 && which != 4)) {
-                list.Fail("only a framework has lists, 3 and 4");
-            }
-            StoreU16(&icon.typeArea[which == 3 ? 0 : 2], PlanSiblings(line.block, number));
+            int which = list.Is(1, "entry")  ? kEntryPaneList
+                        : list.Is(1, "exit") ? kExitPaneList
+                                             : list.Number(1);
+            if (icon.node.type != kFrameworkIcon || (which != kEntryPaneList && which != kExitPaneList))
+                list.Fail("only a framework has lists, entry and exit");
+            making_.Set(icon, which == kEntryPaneList ? kFrameworkEntryHead : kFrameworkExitHead,
+                        PlanSiblings(line.block, number));
         }
     }
 
     void PlanNames(const Statement& statement) {
-        if (statement.Is("record")) names_.records[statement.Name(1)] = ++piece_.lastNumber;
+        if (statement.Is("record")) making_.names.records[statement.Name(1)] = ++piece_.lastNumber;
         if (statement.Is("variable")) {
             if (statement.size() < 2) statement.Fail("the variable's name is missing");
-            scriptNames_.variables.push_back(statement.At(1).text);
+            making_.scriptNames.variables.push_back(statement.At(1).text);
         }
     }
 
-    void ReadRecord(const Statement& statement) {
-        if (statement.Is("data")) {
-            names_.data[statement.Name(1)] = ParseData(statement.line(), names_);
-        } else if (statement.Is("variable")) {
-            piece_.variables.push_back({statement.At(1).text, InitialValue(statement)});
-        } else if (statement.Is("record")) {
-            auto type = static_cast<int16_t>(statement.Number(3));
-            piece_.records[names_.records[statement.Name(1)]] = {type, RecordData(statement)};
-        }
+    void ReadBlock(Icon& icon) {
+        ReadLines(icon.line->block, OwnersOf(icon.node, making_.ParentType(icon)), icon);
     }
 
-    Bytes RecordData(const Statement& statement) const {
-        if (statement.size() > 4) return ParseData(statement.line(), names_);
-        TaggedItemList list;
-        for (const Line& line : statement.line().block) {
-            Statement item(line);
-            if (!item.empty() && !ItemSet(list, item.Number(1), ParseData(line, names_), true))
-                item.Fail("no item");
-        }
-        return list.bytes();
-    }
-
-    // A script value as files keep it: its type in the second byte, texts of up to 7 characters at 8, longer ones in
-    // a record of their own.
-    Bytes InitialValue(const Statement& statement) {
-        constexpr uint8_t kTextInRecord = 2;
-        Bytes cell(16);
-        cell[1] = 1;
-        if (statement.size() < 4) return cell;
-        const Token& value = statement.At(3);
-        if (value.kind == Token::Kind::kNumber) {
-            StoreU32(&cell[2], static_cast<uint32_t>(value.number));
-            return cell;
-        }
-        if (value.kind == Token::Kind::kReal) {
-            ByteWriter real;
-            real.F64(value.real);
-            cell[1] = 2;
-            std::ranges::copy(real.bytes(), cell.begin() + 2);
-            return cell;
-        }
-        bool typed = value.kind == Token::Kind::kWord;
-        const std::string& text = statement.Name(typed ? 4 : 3);
-        cell[1] = !typed ? 0 : value.text == "list" ? 19 : 20;
-        StoreU32(&cell[4], static_cast<uint32_t>(text.size() + 1));
-        if (text.size() < 8) {
-            std::ranges::copy(text, cell.begin() + 8);
-            return cell;
-        }
-        Bytes record(text.begin(), text.end());
-        record.push_back(0);
-        cell[2] = kTextInRecord;
-        StoreU16(&cell[8], ++piece_.lastNumber);
-        piece_.records[piece_.lastNumber] = {kAnyRecordType, std::move(record)};
-        return cell;
-    }
-
-    void ReadSettings(Icon& icon) {
-        for (const Line& line : icon.line->block) {
+    // Those that are not part of the tree.
+    void ReadLines(const std::vector<Line>& lines, Owners place, Icon& icon) {
+        for (const Line& line : lines) {
             Statement statement(line);
-            if (statement.empty() || statement.Is("list") || IconTypeOf(statement.Word()) != kNoIcon)
-                continue;
-            bool isFile = icon.number == piece_.root && ReadFileSetting(statement);
-            if (!isFile && !ReadSetting(statement, icon)) {
-                statement.Fail("what is \"" + std::string(statement.Word()) + "\"?");
-            }
+            if (statement.empty() || &line == icon.line || statement.Is("list") || statement.Is("links")) continue;
+            if (HeadOf(statement, icon.node.type).type == kNoIcon) ReadLine(statement, place, icon, making_);
         }
-    }
-
-    bool ReadFileSetting(const Statement& statement) {
-        if (statement.Is("order")) {
-            piece_.form.order =
-                statement.size() == 2 && statement.At(1).text == "big" ? ByteOrder::kBig : ByteOrder::kLittle;
-        } else if (statement.Is("packed")) {
-            piece_.form.packed = true;
-        } else if (statement.Is("writable")) {
-            piece_.form.writable = true;
-        } else if (statement.Is("unhashed")) {
-            piece_.hashed = false;
-        } else if (statement.Is("word")) {
-            piece_.words[std::min<size_t>(statement.Number(1), kNodeTableSize - 2)] =
-                static_cast<uint16_t>(ParseNumber(statement.line(), names_));
-        } else {
-            return false;
-        }
-        return true;
-    }
-
-    bool ReadSetting(const Statement& statement, Icon& icon) {
-        const Line& line = statement.line();
-        if (statement.Is("property")) {
-            auto value = static_cast<uint16_t>(ParseNumber(line, names_));
-            SetProperty(icon, statement.Number(1), statement.Number(2), value);
-        } else if (statement.Is("item")) {
-            SetItem(statement, icon, statement.Number(1), ParseData(line, names_));
-        } else if (statement.Is("picture")) {
-            piece_.records[icon.number] = {kPictureRecord, ParseData(line, names_)};
-        } else if (statement.Is("script")) {
-            Compile(statement, icon, kScriptItem, BlockText(line), false);
-            icon.node.flagA = true;  // it runs when the icon is entered
-        } else if (statement.Is("expression")) {
-            Compile(statement, icon, statement.Number(1), statement.Name(3), true);
-        } else if (statement.Is("link")) {
-            AddLink(statement, icon);
-        } else if (statement.Is("known")) {
-            icon.linkName = statement.Name(1);
-        } else {
-            return false;
-        }
-        return true;
-    }
-
-    static void SetProperty(Icon& icon, uint16_t id, uint16_t spec, uint16_t value) {
-        if (id == 0 && spec == 1) icon.node.flagA = value & 1;
-        if (id == 0 && spec == 9) icon.node.flagB = value & 1;
-        bool inTypeArea = id >> 8 == 2 || id >> 8 == 4;
-        if (inTypeArea) icon.typeArea.resize(std::max<size_t>(icon.typeArea.size(), (id & 0xFF) + size_t{2}));
-        icon.node.kindArea = icon.kindArea;
-        icon.node.typeArea = icon.typeArea;
-        NodeSetProperty(icon.node, id, spec, value);
-    }
-
-    static void SetItem(const Statement& statement, Icon& icon, uint16_t item, const Bytes& data) {
-        if (!ItemSet(icon.items, item, data)) statement.Fail("the icon's data grow too large");
-    }
-
-    void Compile(const Statement& statement, Icon& icon, uint16_t item, const std::string& source,
-                 bool expression) {
-        if (!options_.compile) statement.Fail("no compiler for scripts is at hand");
-        if (scriptNames_.icons.empty()) {
-            for (const Icon& each : piece_.icons) {
-                if (!each.title.empty())
-                    scriptNames_.icons.push_back({MakeId(kPieceSlot, each.number), each.title});
-            }
-        }
-        auto script = options_.compile(scriptNames_, MakeId(kPieceSlot, icon.number), source, expression);
-        if (!script) statement.Fail(script.error());
-        SetItem(statement, icon, item, script->code);
-        if (!script->dependencies.empty()) {
-            SetItem(statement, icon, static_cast<uint16_t>(item + kDependencyOffset), script->dependencies);
-        }
-    }
-
-    void AddLink(const Statement& statement, Icon& icon) {
-        uint8_t type = icon.node.type;
-        if (type != kDisplayIcon && type != kInteractionIcon && type != kCalculationIcon &&
-            type != kMovieIcon && type != kSoundIcon) {
-            statement.Fail("an icon of this type cannot live in a library");
-        }
-        auto library = std::ranges::find(piece_.libraries, statement.Name(1));
-        if (library == piece_.libraries.end()) library = piece_.libraries.insert(library, statement.Name(1));
-        ByteWriter link;
-        link.U32(1);  // in use
-        link.U16(static_cast<uint16_t>(library - piece_.libraries.begin() + 1));
-        link.U16(statement.Number(2));
-        link.U16(type);
-        link.U16(0);
-        link.U32(statement.size() > 3 ? piece_.linkedNames.AppendString(statement.Name(3)) : 0);
-        piece_.links.push_back(link.Take());
-        SetProperty(icon, 0x400, 2, static_cast<uint16_t>(piece_.links.size()));
     }
 
     const std::vector<Line>& lines_;
-    const MakeOptions& options_;
-    Piece piece_;
-    DataNames names_;
-    PieceNames scriptNames_;
+    Making making_;
+    Piece& piece_ = making_.piece;
 };
 
 // What the store reads back must be what went in.
@@ -336,6 +175,8 @@ platform::Result<Bytes, TextError> MakePiece(std::string_view text, const MakeOp
         std::vector<Line> lines = ParseLines(text);
         Piece piece = Maker(lines, options).Make();
         Bytes file;
+        StartPictureConversion();
+        StartTextConversion();
         ErrorCode error = EncodeRecordFile(piece.records, piece.form, file);
         if (error != ErrorCode::kOk) {
             return TextError{1, "a record has no big-endian form, error " + std::to_string(Number(error))};

@@ -1,27 +1,51 @@
 // The piece maker turns a text into a packaged piece or library. Tests and samples are written in this form:
 //
 //     piece "Demo"                          # or: library "Shared"
-//         item 21 = i16 0 0 400 300         # data of the root icon: here the window's rectangle
-//         property 0x200 0x308 = 1          # a setting of it, by property id and spec
+//         resumes                           # a setting of the root icon that is on or off; also `= no`
+//         size = own                        # one with named values; or a number
+//         window = i16 0 0 400 300          # an item of its data
 //
 //     variable score = 5                    # or a real, a "text", list "[1, 2]", symbol "red"; 0 without a value
+//     function "Sum" "LLL" library "A.UCD"  # an outside function: function_lines.h
 //     data "square" = hex 01 02 03 04       # bytes to use by name further down
-//     record "tune" type 53 = file "A.BMP"  # a record of the file; its number stands where a number may stand
+//     record "logo" type bitmap = file "A"  # a record of the file; its number stands where a number may stand
 //
 //     display "Picture"                     # an icon: its type and title; icons of its own are indented below
-//         picture = data "square"
+//         ellipse 10,10 110,60 fill red     # its picture: picture_lines.h; or as bytes, `picture = data "square"`
+//         text 10,70 200,90 "Score {score}" # styled text and named styles: text_lines.h
+//         transition = wipe_down            # transitions and paths: motion_lines.h; of plug-ins: transition_lines.h
+//         image 10,90 60,140 linked "A.GIF" # images and sounds, linked or in the piece: media_lines.h
 //     interaction "Ask"
-//         calculation "Yes" kind 7          # kind: what the icon is to the one above, here a button's response
+//         calculation "Yes" button          # a response: its kind follows the title
+//             area = 10 10 90 40
+//             keys = "y|CtrlY"              # of a button, hot spot or menu item; of an interaction: its end keys
+//             definition = 6                # its look: a built-in one, or one of the piece's own (button_lines.h)
+//             branch = exit_interaction
 //             script                        # statements; compiled for the player
 //                 score := score + 1
+//         keypress "n"                      # short for: map "n" keypress
+//         target_area "Basket"              # `drop_object = "Ball"`; a hot object has `hot_objects = "A" "B"`
+//         text_entry "cat|dog"              # typed into the interaction's `field = 20 100 220 120`
 //     framework "Book"
-//         list 3                            # the icons of its entry; list 4 those of its exit
+//         list entry                        # the icons of its entry pane; there is `list exit` too
 //             display "Frame"
 //         display "Page 1"
+//             keywords "start" "welcome"    # links, keywords and the word index: page_lines.h
+//     movie "Blink"
+//         frames 15                         # made of bitmaps: movie_lines.h
+//     sprite "Dial"
+//         asset "Tally"                     # sprites, and the responses to their events: sprite_lines.h
+//     erase "Clear"
+//         objects = "Picture" "Dial"
 //     wait "A moment"
-//         expression 1007 = "0.5"           # a compiled property
+//         time = "0.5"                      # an expression; compiled too
 //     display "Logo"
 //         link "SHARED.Q6E" 7 "Logo"        # lives in a library: its file, the icon's number and its name there
+//
+// The words for settings, items, expressions and record types stand beside the player's constants, in
+// icon_settings.inc, icon_items.inc and record_types.inc; those for the kinds of responses in stored_names.cpp.
+// Numbers do too: `property 0x200 0x308 = 1`, `item 21 = ...`, `expression 1007 = "..."`, `kind 7`, `type 53`.
+// Other kinds of lines are rows of the table in piece_lines.cpp.
 //
 // What the file as a whole does stands below "piece" too: `order big`, `packed`, `writable` (a table that can grow,
 // as learners' records have it), `unhashed` (no hashes of titles), `word 2 = 1` (a word of the node table).
@@ -52,6 +76,7 @@ struct NamedIcon {
 struct PieceNames {
     std::vector<std::string> variables;  // ids from 1
     std::vector<NamedIcon> icons;
+    std::vector<std::string> functions;  // outside ones, ids from 1
 };
 
 struct CompiledScript {

@@ -9,30 +9,18 @@ namespace {
 
 using namespace player;
 
-constexpr int16_t kTitles = 2;
-constexpr int16_t kLinkNameIndex = 4;
-constexpr int16_t kLinks = 5;
-constexpr int16_t kLinkedNames = 6;
-constexpr int16_t kLibraries = 7;
-constexpr int16_t kLinkNames = 9;
-constexpr int16_t kLibraryFiles = 10;
-constexpr int16_t kVariableNames = 11;
-constexpr int16_t kInitialValues = 12;
-constexpr int16_t kTextStyles = 25;
-constexpr int16_t kTitleHashes = 28;
-
 class FileRecordMaker {
  public:
     explicit FileRecordMaker(Piece& piece) : piece_(piece), nodeTable_(kNodeTableSize) {}
 
     void Add() {
         Bytes titles = Titles();
-        StoreU16(nodeTable_.data(), static_cast<uint16_t>(piece_.icons.size() + 1));
+        StoreU16(&nodeTable_[kNodeCountWord], static_cast<uint16_t>(piece_.icons.size() + 1));
         AddPage(0);
-        AddOnce(kTitles, std::move(titles));
-        if (!HasType(kTextStyles)) AddOnce(kTextStyles, EmptyTextStyles());
+        AddOnce(kTitlesRecord, std::move(titles));
+        if (!HasType(kTextStylesRecord)) AddOnce(kTextStylesRecord, EmptyTextStyles());
         AddVariables();
-        if (piece_.hashed) AddOnce(kTitleHashes, TitleHashes());
+        if (piece_.hashed) AddOnce(kTitleHashesRecord, TitleHashes());
         AddLinks();
         AddLinkNames();
         for (size_t page = 1; page * kNodesOnPage <= piece_.icons.size(); ++page) AddPage(page);
@@ -41,7 +29,7 @@ class FileRecordMaker {
             if (size_t word = NodeTableWord(record.type)) StoreU16(&nodeTable_[word], number);
         }
         for (auto [at, value] : piece_.words) StoreU16(&nodeTable_[at], value);
-        piece_.records[1] = {1, std::move(nodeTable_)};
+        piece_.records[kNodeTableNumber] = {kNodeTableRecord, std::move(nodeTable_)};
     }
 
  private:
@@ -71,10 +59,27 @@ class FileRecordMaker {
             nodes[i].typeArea = icon.typeArea;
             lists[i] = icon.items;
         }
-        size_t entry = kPageEntries + page * 8;
-        StoreU16(&nodeTable_[entry], AddOnce(kNodePageType, EncodeNodePage(nodes)));
+        StoreU16(&nodeTable_[PageTableWord(page, kNodePageRecord)],
+                 AddOnce(kNodePageRecord, EncodeNodePage(nodes)));
+        AddSlices(page, count, kWordIndexPageRecord, &Icon::wordIndex);
+        AddSlices(page, count, kKeywordPageRecord, &Icon::keywords);
         if (std::ranges::all_of(lists, &TaggedItemList::empty)) return;
-        StoreU16(&nodeTable_[entry + 2], AddOnce(kDataPageType, EncodeDataPage(lists)));
+        StoreU16(&nodeTable_[PageTableWord(page, kDataPageRecord)],
+                 AddOnce(kDataPageRecord, EncodeDataPage(lists)));
+    }
+
+    // A table of offsets, and each node's slice behind it.
+    void AddSlices(size_t page, size_t count, int16_t type, Bytes Icon::*slice) {
+        constexpr size_t kTableSize = (kNodesOnPage + 1) * sizeof(uint32_t);
+        ByteWriter record, slices;
+        for (size_t i = 0; i <= kNodesOnPage; ++i) {
+            record.U32(static_cast<uint32_t>(kTableSize + slices.size()));
+            size_t number = page * kNodesOnPage + i;
+            if (number != 0 && i < count) slices.Raw(piece_.icons[number - 1].*slice);
+        }
+        if (slices.size() == 0) return;
+        record.Raw(slices.bytes());
+        StoreU16(&nodeTable_[PageTableWord(page, type)], AddOnce(type, record.Take()));
     }
 
     Bytes Titles() {
@@ -112,8 +117,8 @@ class FileRecordMaker {
             ItemSetString(names, id, variable.name, true);
             ItemSet(values, id, variable.initialValue, true);
         }
-        AddOnce(kVariableNames, names.bytes());
-        AddOnce(kInitialValues, values.bytes());
+        AddOnce(kVariableNamesRecord, names.bytes());
+        AddOnce(kVariableValuesRecord, values.bytes());
     }
 
     // An array whose first element counts the others.
@@ -144,10 +149,10 @@ class FileRecordMaker {
             library.U16(number);
             libraries.push_back(library.Take());
         }
-        AddOnce(kLinks, Array(piece_.links, 16));
-        AddOnce(kLinkedNames, piece_.linkedNames.Detach());
-        AddOnce(kLibraries, Array(libraries, 512));
-        AddOnce(kLibraryFiles, files.bytes());
+        AddOnce(kLinksRecord, Array(piece_.links, 16));
+        AddOnce(kLinkedNamesRecord, piece_.linkedNames.Detach());
+        AddOnce(kLibrariesRecord, Array(libraries, 512));
+        AddOnce(kLibraryFilesRecord, files.bytes());
     }
 
     void AddLinkNames() {
@@ -158,8 +163,8 @@ class FileRecordMaker {
         for (const Icon& icon : piece_.icons) {
             index.U32(icon.linkName.empty() ? 0 : names.AppendString(icon.linkName) << 8);
         }
-        AddOnce(kLinkNameIndex, index.Take());
-        AddOnce(kLinkNames, names.Detach());
+        AddOnce(kLinkNameIndexRecord, index.Take());
+        AddOnce(kLinkNamesRecord, names.Detach());
     }
 
     Piece& piece_;

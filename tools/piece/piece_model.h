@@ -25,6 +25,8 @@ struct Icon {
     player::Bytes kindArea;
     player::Bytes typeArea;
     player::TaggedItemList items;
+    player::Bytes wordIndex;
+    player::Bytes keywords;
 };
 
 struct Variable {

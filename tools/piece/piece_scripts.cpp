@@ -10,18 +10,20 @@ namespace {
 
 using namespace player;
 
+uint16_t IdOf(const std::vector<std::string>& names, std::string_view name) {
+    for (size_t i = 0; i < names.size(); ++i) {
+        if (StrCompareNoCase(names[i], name) == 0) return static_cast<uint16_t>(i + 1);
+    }
+    return 0;
+}
+
 // The names of the piece that is being made; nothing runs here.
 class NamesHost : public ScriptHost {
  public:
     explicit NamesHost(const PieceNames& names) : names_(names) {}
 
     VariablePlace* FindPlace(NodeId, NodeId, uint16_t) override { return nullptr; }
-    uint16_t FindVariable(NodeId, std::string_view name) override {
-        for (size_t i = 0; i < names_.variables.size(); ++i) {
-            if (StrCompareNoCase(names_.variables[i], name) == 0) return static_cast<uint16_t>(i + 1);
-        }
-        return 0;
-    }
+    uint16_t FindVariable(NodeId, std::string_view name) override { return IdOf(names_.variables, name); }
     std::string GetVariableName(NodeId, uint16_t id) override {
         return id >= 1 && id <= names_.variables.size() ? names_.variables[id - 1u] : std::string();
     }
@@ -41,6 +43,9 @@ class NamesHost : public ScriptHost {
         }
         return {};
     }
+    uint16_t FindExternalFunction(NodeId, std::string_view name) override { return IdOf(names_.functions, name); }
+    int ExternalArgumentCount(NodeId, uint16_t) override { return 0; }
+    bool ExternalLibraryIsThere(NodeId, uint16_t) override { return true; }
 
  private:
     const PieceNames& names_;

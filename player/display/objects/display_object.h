@@ -13,6 +13,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "player/core/bytes.h"
@@ -28,6 +29,9 @@ class ScriptValue;
 enum DrawPass : uint8_t { kBottomPass = 2, kMiddlePass = 4, kWindowPass = 8 };
 using DrawPasses = uint8_t;
 constexpr DrawPasses kAllPasses = kBottomPass | kMiddlePass | kWindowPass;
+constexpr bool IsDrawPass(int number) {
+    return number == kBottomPass || number == kMiddlePass || number == kWindowPass;
+}
 
 // What an object is in the learner's records. Never renumber.
 enum class ObjectClass : uint8_t {
@@ -70,6 +74,16 @@ struct ObjectCursor {
     uint16_t slot = 0;    // the file that holds it
 };
 
+// What scripts ask of the windows that objects of outside code keep; each object picks out those that are its own.
+struct WindowRequest {
+    enum class Kind { kSetProperty, kGetProperty, kClose };
+    Kind kind = Kind::kClose;
+    std::string window;
+    std::string property;
+    std::optional<std::string> value;  // to be set, or the first answer
+};
+
+class DisplayList;
 class DisplayObject;
 
 // What a higher room attaches to an object of the presentation: the icon that it stands for, and that icon's state.
@@ -112,8 +126,9 @@ class DisplayObject : public std::enable_shared_from_this<DisplayObject> {
     virtual void SetPass(DrawPass newPass);
 
     // --- Place ---
-    virtual Rect Frame() const { return bounds; }  // with frames, scroll bars and markers
-    virtual void TakeNatural();                    // the present bounds become the natural ones
+    virtual Rect Frame() const { return bounds; }         // with frames, scroll bars and markers
+    virtual Rect PaintedArea() const { return Frame(); }  // what the two Invalidate calls note
+    virtual void TakeNatural();                           // the present bounds become the natural ones
     // Invalidates nothing. `handle` is the one that is dragged (geometry.h), 0 for a plain move.
     virtual void SetBounds(const Rect& rect, int handle = 0);
 
@@ -136,8 +151,11 @@ class DisplayObject : public std::enable_shared_from_this<DisplayObject> {
     virtual void Refresh(NodeId /*icon*/) {}  // evaluates its embedded expressions anew
     virtual void ExpressionChanged(uint16_t /*item*/, const ScriptValue&) {}
     virtual void ShowSearchHighlight(bool /*on*/) {}
-    virtual bool Step() { return true; }  // one tick of its own animation; true when that is over
+    // One tick of its own animation; true when that is over. `tempoTick`: the piece's tempo has come round.
+    virtual bool Step(bool /*tempoTick*/) { return true; }
     virtual void Pause(bool /*paused*/) {}
+    virtual void AnswerWindowRequest(WindowRequest&) {}
+    virtual DisplayList* members() { return nullptr; }  // of a group
 
     // --- Life ---
     virtual void Erase();  // only MarkObjectErased and groups call it
@@ -159,7 +177,8 @@ void InvalidateDisplayObjectA(DisplayObject& object, const Rect& rect);  // alwa
 
 // The owner of a class says at start-up how an empty object of it is made, which then restores itself.
 void SetObjectMaker(ObjectClass objectClass, DisplayObjectPtr (*make)());
-void SaveDisplayObject(const DisplayObject& object, ByteWriter& out);  // its class, then its fields
-DisplayObjectPtr RestoreDisplayObject(ByteReader& in);                 // null: damaged
+void SaveDisplayObject(const DisplayObject& object, ByteWriter& out);  // u8 class, u32 length, its fields
+// Null: damaged. An object of a class that nobody makes comes back as a plain one.
+DisplayObjectPtr RestoreDisplayObject(ByteReader& in, bool asMember = false);
 
 }  // namespace player

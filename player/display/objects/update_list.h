@@ -16,11 +16,12 @@ class RList {
     void Append(const RList& other);  // as they are
     void Coalesce();                  // merges until no two lie within 20 pixels
     void Clear() { rects_.clear(); }
+    void MoveFrom(RList& other);  // appends, and leaves the other one empty
 
     bool empty() const { return rects_.empty(); }
     std::span<const Rect> rects() const { return rects_; }
     Rect Bounds() const;
-    Rect Intersect(const Rect& rect) const;  // the bounds of what the list covers of it; empty when nothing
+    Rect Intersect(const Rect& rect) const;   // the bounds of what the list covers of it; empty when nothing
     RList Outside(const Rect& bounds) const;  // without the rectangles that lie wholly inside
 
     // Makes what the list covers of `area` the canvas's clip; false when that is nothing.

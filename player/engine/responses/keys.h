@@ -1,18 +1,23 @@
-// Keys on their way to the piece. They wait in a queue until the flowline can take them: a waiting icon, a hold that
-// a key ends, a decision that repeats until a key comes. What nobody wants yet stays at the front.
+// Keys on their way to the piece. They wait in a queue until the flowline can take them. Each goes to the object that has
+// the keyboard, and then to the first that wants it: a menu's shortcut, a response, Ctrl+Q, Tab, a waiting icon, a hold,
+// a decision that repeats until a key comes. What nobody wants yet stays at the front.
 #pragma once
 
-#include "platform/system/types.h"
 #include "player/core/keys.h"
 
 namespace player {
 
 void QueueKeyRecord(const KeyEvent& event);  // each key message of the presentation window
+void PostKey(KeyCode key);                   // as if it were pressed and let go
 void FlushKeys();
 bool KeyIsWaiting();
-bool ProcessKeyQueue();  // offers the next key; false when none was taken
+bool ProcessKeyQueue();     // offers the next record; false when none was taken
+void DropTypedCharacter();  // that of the key which is being offered
 
-// A click that no object and no response took goes where a key would go, at once; false when nobody wants it.
-bool OfferClick(platform::Point point);
+KeyCode LastKey();               // offered last; 0 before the first
+KeyCode NormalKey(KeyCode key);  // as pieces name it: without Caps Lock, a character without Shift
+bool IsQuitKey(KeyCode key);
+
+void StartKeyFunctions();  // start-up: what scripts may ask of keys and the keyboard
 
 }  // namespace player

@@ -3,16 +3,17 @@
 #include <algorithm>
 #include <vector>
 
+#include "player/engine/playing/sound_channel.h"
+#include "player/engine/playing/video_icon.h"
+#include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/walk/kernel.h"
 #include "player/engine/state/sequences.h"
-#include "player/engine/walk/stage.h"
+#include "player/engine/walk/kernel.h"
+#include "player/store/icons/icon_items.h"
 
 namespace player {
 
 namespace {
-
-constexpr int kEntryList = 3;
 
 // One entry of a container's list.
 constexpr uint16_t Entry(int level, unsigned number) {
@@ -24,7 +25,7 @@ constexpr unsigned NumberIn(uint16_t entry) { return entry >> 2; }
 constexpr uint8_t BitOf(int level) { return static_cast<uint8_t>(1 << level); }
 
 void EraseRange(unsigned first, unsigned last) {
-    stage.eraseSequences(first, last);
+    EraseObjectsInSequenceRange(first, last);
     FreeSequenceRange(first, last);
 }
 
@@ -38,7 +39,7 @@ bool EraseAllInside(NodeId container, int level) {
     const BranchData& data = BranchDataOf(container);
     unsigned number = GetIconSequence(container);
     if (data.eraseMask >> (level + 1) != 0 || data.childIsCalled || number == 0) return false;
-    stage.clearTransition();
+    ClearDisplayTransition();
     EraseRange(number + 1, CurrentSequenceNumber());
     ChangeBranchData(container).eraseMask = 0;
     return true;
@@ -48,17 +49,22 @@ bool EraseAllInside(NodeId container, int level) {
 void EraseSingly(NodeId container, int level) {
     std::vector<uint16_t> erase, keep;
     auto sort = [&](uint16_t entry) { (LevelOf(entry) > level ? keep : erase).push_back(entry); };
-    NodeForEachChild(container, NodeWalk::kChildren, [&](NodeId child) {
+    auto sortChild = [&](NodeId child) {
         if (unsigned number = GetIconSequence(child); number != 0) sort(Entry(EraseLevel(child), number));
         return true;
-    });
+    };
+    const bool isFramework = NodeGetType(container) == kFrameworkIcon;
+    if (isFramework) {
+        std::ranges::for_each(PagesWithSequence(container), sortChild);
+    } else {
+        NodeForEachChild(container, NodeWalk::kChildren, sortChild);
+    }
     BranchData& data = ChangeBranchData(container);
     for (uint16_t entry : data.eraseList.values()) {
         if (!SequenceIsFree(NumberIn(entry))) sort(entry);
     }
 
-    constexpr uint16_t kTransitionName = 63;
-    int transition = NodeGetType(container) == kFrameworkIcon ? NodeGetProperty(container, 0x404, 1) : 0;
+    int transition = isFramework ? Setting(container, kFrameworkTransition) : 0;
     for (uint16_t entry : erase) {
         unsigned first = NumberIn(entry);
         if (SequenceIsFree(first)) continue;
@@ -66,20 +72,21 @@ void EraseSingly(NodeId container, int level) {
         for (uint16_t kept : keep) {
             if (NumberIn(kept) >= first) end = std::min(end, NumberIn(kept));
         }
-        stage.setTransition(transition, container, kTransitionName);
+        SetDisplayTransition(transition, container, kTransitionTitleItem);
         EraseRange(first, end - 1);
     }
-    for (uint16_t entry : erase) data.eraseList.Remove(entry);
-    data.eraseMask &= static_cast<uint8_t>(~(BitOf(level + 1) - 1));
+    for (uint16_t entry : erase) {
+        data.eraseList.Remove(entry);
+        data.eraseMask &= static_cast<uint8_t>(~BitOf(LevelOf(entry)));
+    }
 }
 
 }  // namespace
 
 int EraseLevel(NodeId icon) {
-    constexpr uint16_t kEraseSetting = 7;
     if (NodeIsInBranch(icon)) return kLevelJump;
     if (NodeGetType(NodeGetParent(icon)) == kFrameworkIcon) return kLevelLeave;
-    return NodeGetProperty(icon, 0, kEraseSetting) & 3;
+    return static_cast<int>(Setting(icon, kIconEraseTime)) & 3;
 }
 
 NodeId ChildOnPath(NodeId container, NodeId icon) {
@@ -123,17 +130,31 @@ void AddContainerEraseEntry(NodeId container, unsigned sequence, int level) {
 }
 
 void MarkEntryPaneErase(NodeId framework) {
-    unsigned number = GetIconSequence(NodeListHead(framework, kEntryList));
+    unsigned number = GetIconSequence(NodeListHead(framework, kEntryPaneList));
     if (number != 0 && number < CurrentSequenceNumber())
         AddContainerEraseEntry(framework, number, kLevelLeave);
 }
 
 void EraseContainerLevel(NodeId container, int level) {
-    if (PlaysInside(stage.playingSound(), container, level)) stage.stopSound();
-    if (PlaysInside(stage.openVideo(), container, level)) stage.closeVideo();
+    if (PlaysInside(CurrentSoundIcon(), container, level)) StopSound();
+    if (PlaysInside(GetVideoIcon(), container, level)) VideoClose();
     bool displayed = (BranchDataOf(container).eraseMask & (BitOf(level + 1) - 1)) != 0;
     if (displayed && !EraseAllInside(container, level)) EraseSingly(container, level);
     if (level == kLevelLeave) ClearContainerErase(container);
+}
+
+void EraseLastBranchDisplay(NodeId interaction) {
+    ClearDisplayTransition();
+    NodeId container = CurrentContainer();
+    if (container == 0 || NodeGetType(container) == kFrameworkIcon) return;
+    unsigned last = 0;
+    NodeForEachChild(interaction, NodeWalk::kChildren, [&](NodeId child) {
+        last = std::max(last, GetIconSequence(child));
+        return true;
+    });
+    if (last == 0 || !BranchDataOf(container).eraseList.Contains(Entry(kLevelJump, last))) return;
+    EraseRange(last, last);
+    ChangeBranchData(container).eraseList.Remove(Entry(kLevelJump, last));
 }
 
 void ClearContainerErase(NodeId container) {

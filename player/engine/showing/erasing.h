@@ -6,7 +6,9 @@
 // are not those of its children, a list of `level | sequence number << 2`.
 #pragma once
 
-#include "player/store/records/record_id.h"
+#include <vector>
+
+#include "player/engine/showing/icon_objects.h"
 
 namespace player {
 
@@ -19,11 +21,18 @@ void AddContainerEraseEntry(NodeId container, unsigned sequence, int level);
 void MarkEntryPaneErase(NodeId framework);
 void EraseContainerLevel(NodeId container, int level);  // levels up to this one
 void ClearContainerErase(NodeId container);
+// What the response that an interaction took last has displayed, when the current container keeps it until a jump.
+void EraseLastBranchDisplay(NodeId interaction);
 
 // The icon, or the one around it, that hangs on the container; 0 when the icon lies elsewhere.
 NodeId ChildOnPath(NodeId container, NodeId icon);
 
 // The first icon with branches, from the current one upwards and on through the calls; 0 at the root.
 NodeId CurrentContainer();
+
+// The objects that an item of the icon names, as that of an Erase icon does.
+std::vector<IconObjectRef> ListedObjects(NodeId icon, uint16_t item);
+
+void StartEraseIcons();  // start-up: hands in the executor of Erase icons (erase_icon.cpp)
 
 }  // namespace player

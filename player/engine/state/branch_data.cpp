@@ -9,7 +9,7 @@
 //             erase mask in the high byte
 //         14  timer A, timer B (8 bytes each), u32 taken time, u32 0, u32 matched object
 //
-// A piece file may bring the flags along with which its icons begin, in the same form (record type 29).
+// A piece file may bring the flags along with which its icons begin, in the same form.
 #include "player/engine/state/branch_data.h"
 
 #include <algorithm>
@@ -22,6 +22,7 @@
 #include "player/engine/state/run_state.h"
 #include "player/store/icons/node_record.h"
 #include "player/store/records/record_store.h"
+#include "player/store/records/record_types.h"
 
 namespace player {
 
@@ -61,23 +62,23 @@ bool ReadFlags(std::span<const uint8_t> stored) {
 }
 
 bool TakeFlagsOfPiece() {
-    constexpr int16_t kStoredFlags = 29;
-    RecordPtr record = LoadRecord(WorldRecordOfType(kPieceSlot, kStoredFlags));
+    RecordPtr record = LoadRecord(WorldRecordOfType(kPieceSlot, kIconRunStateRecord));
     return record && ReadFlags(record->bytes);
 }
 
 void MakeFlags() {
     flags.assign(WorldNodeCount(kPieceSlot), 0);
-    NodeForEachChild(MakeId(kPieceSlot, 1), NodeWalk::kSelfAndBelow, [](NodeId icon) {
+    NodeForEachChild(MakeId(kPieceSlot, kPieceRootNumber), NodeWalk::kSelfAndBelow, [](NodeId icon) {
         uint8_t type = NodeGetType(icon);
-        IconRunStateSet(icon, IconField::kOption3, 1);
+        IconRunStateSet(icon, IconField::kClickable, 1);
         IconRunStateSet(icon, IconField::kAvailable, 1);
         if (NodeTypeHasDisplay(type))
-            IconRunStateSet(icon, IconField::kOption2, NodeGetProperty(icon, 0x203, 0x6C0));
+            IconRunStateSet(icon, IconField::kMovable, Setting(icon, kDisplayMovable) != Movable::kNever);
         if (NodeParentIsType4(icon))
-            IconRunStateSet(icon, IconField::kBranchKind, NodeGetProperty(icon, 0x100, 0x430));
+            IconRunStateSet(icon, IconField::kBranchKind,
+                            static_cast<unsigned>(Setting(icon, kResponseBranch)));
         if (type == kInteractionIcon)
-            IconRunStateSet(icon, IconField::kOption11, NodeGetProperty(icon, 0x208, 1));
+            IconRunStateSet(icon, IconField::kTracked, Setting(icon, kInteractionIsTracked));
         return true;
     });
 }
@@ -134,6 +135,10 @@ unsigned IconRunStateAdd(NodeId icon, IconField field, int by) {
     return IconRunStateGet(icon, field);
 }
 
+ResponseBranch ResponseBranchOf(NodeId response) {
+    return static_cast<ResponseBranch>(IconRunStateGet(response, IconField::kBranchKind));
+}
+
 // --- Branch data ---
 
 namespace {
@@ -144,17 +149,6 @@ std::unordered_map<NodeId, BranchData> records;
 uint16_t dataRecord = 0, eraseListsRecord = 0;
 
 enum StoredFlag : uint16_t { kChildIsCalled = 1, kForceCaps = 2, kGoesOn = 4, kTimeExpired = 8 };
-
-void WriteTimer(ByteWriter& writer, const TimerRecord& timer) {
-    uint8_t stored[kTimerRecordSize];
-    WriteTimerRecord(timer, stored);
-    writer.Raw(stored);
-}
-
-TimerRecord ReadTimer(ByteReader& reader) {
-    std::span<const uint8_t> stored = reader.Span(kTimerRecordSize);
-    return stored.empty() ? TimerRecord() : ReadTimerRecord(stored.first<kTimerRecordSize>());
-}
 
 void WriteBranchData(ByteWriter& writer, const BranchData& data) {
     writer.U32(data.icon);
@@ -270,12 +264,6 @@ BranchData& ChangeBranchData(NodeId icon) {
         place->second.children = static_cast<uint16_t>(NodeCountBranch2(icon));
     }
     return place->second;
-}
-
-std::vector<NodeId> IconsWithBranchData() {
-    std::vector<NodeId> icons;
-    for (const auto& [icon, data] : records) icons.push_back(icon);
-    return icons;
 }
 
 void StartIconRunState() {

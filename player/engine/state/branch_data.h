@@ -6,36 +6,35 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
 #include "player/core/id_set.h"
 #include "player/core/timers.h"
-#include "player/store/records/record_id.h"
+#include "player/store/icons/icon_settings.h"
 
 namespace player {
 
 enum class IconField : uint8_t {
-    kSequence = 0,  // number of its display, 0 to 511 (sequences.h)
-    kLeft = 1,      // has been left at least once
-    kOption2 = 2,
-    kOption3 = 3,
+    kSequence = 0,    // number of its display, 0 to 511 (sequences.h)
+    kLeft = 1,        // has been left at least once
+    kMovable = 2,     // the learner may drag its display
+    kClickable = 3,   // a press on its display waits for the release
     kAvailable = 4,   // a decision's path that can be taken
-    kBranchKind = 5,  // of a response, 0 to 3; a jump to one of kind 3 returns
+    kBranchKind = 5,  // a response's ResponseBranch, which scripts may change
     kReserved = 6,
     kTimesTaken = 7,  // since its container started; 0 to 255, then from 0 again
     kWatched = 8,     // a trigger listens for its being current
-    kSyncArmed = 9,
+    kArmed = 9,       // a response or a sync point
     kChecked = 10,
-    kOption11 = 11,
+    kTracked = 11,  // an interaction that is reported to the course's records
     kSyncJumped = 12,
     kSyncSuspended = 13,
 };
-constexpr unsigned kBranchReturns = 3;
 
 // An icon of another file, or beyond the piece's icons, reads 0 and keeps nothing.
 unsigned IconRunStateGet(NodeId icon, IconField field);
 void IconRunStateSet(NodeId icon, IconField field, unsigned value);
 unsigned IconRunStateAdd(NodeId icon, IconField field, int by);  // within the field's width; the new value
+ResponseBranch ResponseBranchOf(NodeId response);
 
 struct BranchData {
     NodeId icon = 0;
@@ -48,7 +47,7 @@ struct BranchData {
     bool timeExpired = false;
     uint8_t status = 0;     // of the response, 0 to 3
     uint8_t eraseMask = 0;  // see erasing.h
-    TimerRecord timerA;     // since the icon was entered; marked while a time limit runs (clocks.h)
+    TimerRecord timerA;     // since the icon was entered
     TimerRecord timerB;
     uint32_t takenTime = 0;  // timer B when it was last taken
     IdSet eraseList;
@@ -58,7 +57,6 @@ struct BranchData {
 // A record stays where it is until the run ends.
 const BranchData& BranchDataOf(NodeId icon);  // an empty one that goes on when the icon has none
 BranchData& ChangeBranchData(NodeId icon);
-std::vector<NodeId> IconsWithBranchData();
 
 void StartIconRunState();  // start-up: hands in both parts of the run state
 

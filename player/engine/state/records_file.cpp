@@ -5,6 +5,7 @@
 #include "player/core/resources.h"
 #include "player/core/settings.h"
 #include "player/core/str.h"
+#include "player/engine/state/run_state.h"
 #include "player/script/functions/functions.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/pieces/piece_file.h"
@@ -27,13 +28,11 @@ ErrorCode CheckRoom(const FileSpec& records) {
     return DriveIsReady(records) ? ErrorCode::kDiskFull : ErrorCode::kDiskNotReady;
 }
 
-// The folder for the records of one piece, under its name or the short form that old settings know it by.
+// The folder for the records of one piece.
 std::string FolderSetting(const std::string& piece) {
     constexpr int kKey = 9952;
-    constexpr size_t kShortName = 13;
     std::string key = LoadResString(kKey);
-    std::string folder = ReadSetting(piece, key);
-    if (folder.empty() && piece.size() > kShortName) folder = ReadSetting(piece.substr(0, kShortName), key);
+    std::string folder = ReadPieceSetting(piece, key);
     if (folder.empty()) folder = ReadSetting("Directory", key);
     return folder.empty() ? platform::WindowsFolder() + "\\Q6W_DATA" : folder;
 }
@@ -84,16 +83,24 @@ bool RecordsFileHasNoHandle() {
     return records != nullptr && records->file() == nullptr;
 }
 
-uint16_t NewRecord() { return NumberOf(NewRecord(kLearnerSlot, kPlainRecord)); }
+uint16_t NewRecord() {
+    uint16_t number = NumberOf(NewRecord(kLearnerSlot, kPlainRecord));
+    if (number == 0) ReportRecordsError(RecordStoreLastError());
+    return number;
+}
 
 std::optional<Bytes> LoadRecordsRecord(uint16_t number) {
     if (number == 0) return std::nullopt;
-    return LoadRecordCopy(MakeId(kLearnerSlot, number));
+    std::optional<Bytes> bytes = LoadRecordCopy(MakeId(kLearnerSlot, number));
+    if (!bytes) ReportRecordsError(RecordStoreLastError());
+    return bytes;
 }
 
 ErrorCode WriteRecord(uint16_t number, Bytes bytes) {
     if (number == 0) return ErrorCode::kTooManyRecords;
-    return StoreRecord(MakeId(kLearnerSlot, number), kAnyRecordType, std::move(bytes));
+    ErrorCode error = StoreRecord(MakeId(kLearnerSlot, number), kAnyRecordType, std::move(bytes));
+    ReportRecordsError(error);
+    return error;
 }
 
 void DropRecord(uint16_t number) {

@@ -18,6 +18,7 @@ ErrorCode OpenRecordFile(const FileSpec* records);  // null: in memory
 void CloseRecordsFile();
 ErrorCode FlushRecordsFile();
 
+// A failure of these is told to the learner (ReportRecordsError).
 uint16_t NewRecord();  // an empty one; 0 when there is none
 std::optional<Bytes> LoadRecordsRecord(uint16_t number);
 ErrorCode WriteRecord(uint16_t number, Bytes bytes);

@@ -2,6 +2,7 @@
 //
 //         1 to 23  the modules' blocks, of the sizes below; one byte where a module has none
 //           10000  the stamp: u32 used length of the piece's file, u32 sum of item 1, u32 0, u16 671
+#include "player/core/net_profile.h"
 #include "player/engine/state/run_state.h"
 
 #include <array>
@@ -11,10 +12,11 @@
 #include "player/core/checksum.h"
 #include "player/core/item_list.h"
 #include "player/core/player_state.h"
+#include "player/engine/plugins/tracking.h"
+#include "player/engine/showing/presentation.h"
+#include "player/engine/state/records_file.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/walk/piece_jumps.h"
-#include "player/engine/state/records_file.h"
-#include "player/engine/walk/stage.h"
 #include "player/script/values/random.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/icons/node_record.h"
@@ -93,8 +95,7 @@ ErrorCode RestoreModules(const TaggedItemList& state) {
             error = handlers[module].restore(block.first(kBlockSizes[module]));
         if (error == ErrorCode::kOk) continue;
         ReleaseModules(module);
-        // A record that isn't there, though a block names it: the file can't be resumed from.
-        return error == ErrorCode::kMemoryFull ? ErrorCode::kWrongSize : error;
+        return error;
     }
     return ErrorCode::kOk;
 }
@@ -111,8 +112,6 @@ ErrorCode StartModules(bool fresh) {
 }
 
 // --- Sessions ---
-
-bool PieceResumes() { return NodeGetProperty(kRootIcon, 0x200, 0x308) != 0; }
 
 void EndSession() {
     CloseRecordsFile();
@@ -189,7 +188,8 @@ ErrorCode OpenRecordSession(const FileSpec& records, bool resumeAnyway) {
     std::optional<Bytes> stored = LoadRecordCopy(kStateRecord);
     TaggedItemList state(stored ? std::move(*stored) : Bytes());
     error = state.empty() ? ErrorCode::kRecordMissing : CheckStamp(state);
-    if (error == ErrorCode::kOk && !PieceResumes() && !resumeAnyway) return RestartWithTiming(records, state);
+    if (error == ErrorCode::kOk && !Setting(kRootIcon, kPieceResumes) && !resumeAnyway)
+        return RestartWithTiming(records, state);
     if (error == ErrorCode::kOk) error = RestoreModules(state);
     if (error != ErrorCode::kOk) {
         EndSession();
@@ -226,18 +226,16 @@ void CloseRecordSession() {
 bool RecordSessionIsActive() { return session.active; }
 
 void RestartRunState() {
-    stage.flushDisplay();
+    FlushDisplay();
     session.iconAlertShown = session.runtimeAlertShown = false;
     if (session.active) {
         for (const RunStateHandler& each : handlers) {
             if (each.reset != nullptr) each.reset();
         }
     }
-    if (ErrorCode error = StartModules(!session.active); error != ErrorCode::kOk) {
-        constexpr int kSystemProblem = 55;
-        ShowRuntimeAlert(kSystemProblem, FileErrorText(error));
-    }
-    stage.invalidateAll();
+    ReportRecordsError(StartModules(!session.active));
+    InvalidatePresentationRect();
+    NetProfClear();
 }
 
 void PauseRunState(bool resume) {
@@ -249,16 +247,17 @@ void PauseRunState(bool resume) {
 
 void RequestQuit(QuitMode mode, bool restart) {
     PostExecRequest({ExecRequestKind::kCall, 0, [mode, restart] { EndPiece(mode, restart); }});
+    NetProfLogAll();
 }
 
 void EndPiece(QuitMode mode, bool restart) {
-    stage.flushDisplay();
+    FlushDisplay();
     if (mode == QuitMode::kReturn) {
         if (ReturnFromJump(restart)) return;
     } else {
         SaveResumeState();
     }
-    stage.finishTracking();
+    FinishTracking();
     if (restart) RestartRunState();
     KernelStopUntilClosed();
     RequestPlayerClose();
@@ -289,6 +288,11 @@ int ReasonOf(ErrorCode error) {
 int ShowRuntimeAlert(int message, const std::string& first, const std::string& second) {
     if (session.saving || std::exchange(session.runtimeAlertShown, true)) return 0;
     return Answer(ShowMessage(message, first, second));
+}
+
+void ReportRecordsError(ErrorCode error) {
+    constexpr int kSystemProblem = 55;
+    if (error != ErrorCode::kOk && session.active) ShowRuntimeAlert(kSystemProblem, FileErrorText(error));
 }
 
 void ShowIconAlert(NodeId icon, ErrorCode error) {

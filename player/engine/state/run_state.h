@@ -54,7 +54,8 @@ enum class RunStateEvent : uint16_t {
     kWindowMoved = 15,
 };
 
-// What a module does with its part. A module leaves out what it has no use for.
+// What a module does with its part. A module leaves out what it has no use for. `restore` answers kWrongSize when a
+// record that its block names is missing or makes no sense: the piece then starts afresh.
 struct RunStateHandler {
     void (*start)() = nullptr;                                       // once, when the player starts
     ErrorCode (*startNew)(bool fresh) = nullptr;                     // fresh: no session went before
@@ -88,6 +89,8 @@ void EndPiece(QuitMode mode, bool restart);
 
 // --- Trouble, told to the learner once; button 1 of each ends the piece ---
 int ShowRuntimeAlert(int message, const std::string& first = {}, const std::string& second = {});
+// Nothing for kOk, nor before the session is active: whoever opens it gets the error and starts afresh.
+void ReportRecordsError(ErrorCode error);
 void ShowIconAlert(NodeId icon, ErrorCode error);
 void ShowIconAlertByType(NodeId icon, ErrorCode error);
 

@@ -1,4 +1,4 @@
-// The stored forms: six u16 counters and the total score as a real; and { u16 matched, 48 bytes drawing state }.
+// The stored form: six u16 counters and the total score as a real.
 #include "player/engine/state/score.h"
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 #include "player/engine/state/run_state.h"
 #include "player/script/language/property_value.h"
 #include "player/script/language/variable_table.h"
-#include "player/store/icons/node_record.h"
+#include "player/store/icons/icon_items.h"
 
 namespace player {
 
@@ -28,16 +28,10 @@ enum Counter {
 std::array<uint16_t, kCounters> counters;
 double totalScore = 0;
 
-bool hasMatched = true;
-DrawingStateHooks drawing;
-
-// What the author made of a response.
-enum Judging { kNotJudged = 0, kCorrect = 1, kWrong = 2 };
-unsigned JudgingOf(NodeId response) { return NodeGetProperty(response, 0x100, 0x20C); }
-
 bool HasJudgedResponses(NodeId interaction) {
-    return NodeForEachChild(interaction, NodeWalk::kChildren,
-                            [](NodeId response) { return JudgingOf(response) == kNotJudged; }) != 0;
+    return NodeForEachChild(interaction, NodeWalk::kChildren, [](NodeId response) {
+               return Setting(response, kResponseJudgement) == Judgement::kNotJudged;
+           }) != 0;
 }
 
 ErrorCode StartNewScore(bool) {
@@ -58,24 +52,6 @@ ErrorCode SaveScore(std::span<uint8_t> block) {
     for (uint16_t counter : counters) writer.U16(counter);
     writer.F64(totalScore);
     std::ranges::copy(writer.bytes(), block.begin());
-    return ErrorCode::kOk;
-}
-
-ErrorCode StartNewMisc(bool) {
-    hasMatched = true;
-    drawing.reset();
-    return ErrorCode::kOk;
-}
-
-ErrorCode RestoreMisc(std::span<const uint8_t> block) {
-    hasMatched = (block[0] & 1) != 0;
-    drawing.restore(block.subspan(2).first<kDrawingStateSize>());
-    return ErrorCode::kOk;
-}
-
-ErrorCode SaveMisc(std::span<uint8_t> block) {
-    block[0] = hasMatched;
-    drawing.save(block.subspan(2).first<kDrawingStateSize>());
     return ErrorCode::kOk;
 }
 
@@ -112,31 +88,24 @@ void CountJudgedInteraction(NodeId interaction) {
 }
 
 void CountJudgedResponse(NodeId interaction, NodeId response) {
-    constexpr uint16_t kScore = 1056;
     if (HasJudgedResponses(interaction)) {
         bool isFirstTry = BranchDataOf(interaction).count == 1;
         ++counters[kJudgedResponses];
-        if (unsigned judging = JudgingOf(response); judging == kCorrect || judging == kWrong) {
-            ++counters[judging == kCorrect ? kTotalCorrect : kTotalWrong];
-            if (isFirstTry) ++counters[judging == kCorrect ? kFirstTryCorrect : kFirstTryWrong];
+        if (Judgement judging = Setting(response, kResponseJudgement);
+            judging == Judgement::kCorrect || judging == Judgement::kWrong) {
+            ++counters[judging == Judgement::kCorrect ? kTotalCorrect : kTotalWrong];
+            if (isFirstTry) ++counters[judging == Judgement::kCorrect ? kFirstTryCorrect : kFirstTryWrong];
         }
     }
-    totalScore += IconPropReal(response, kScore, 0);
+    totalScore += IconPropReal(response, kScoreExpression, 0);
 }
 
 void ResetScore() { counters.fill(0); }
-
-void ExecMiscSetFlag(bool matched) { hasMatched = matched; }
-bool ExecMiscGetFlag() { return hasMatched; }
-
-void SetDrawingStateHooks(DrawingStateHooks hooks) { drawing = hooks; }
 
 void StartScore() {
     SetVariableHandlers(kVariables);
     SetRunStateHandler(RunStateModule::kScore,
                        {.startNew = StartNewScore, .restore = RestoreScore, .save = SaveScore});
-    SetRunStateHandler(RunStateModule::kMisc,
-                       {.startNew = StartNewMisc, .restore = RestoreMisc, .save = SaveMisc});
 }
 
 }  // namespace player

@@ -4,13 +4,15 @@
 
 #include <algorithm>
 #include <bitset>
+#include <map>
+#include <set>
 #include <vector>
 
+#include "player/engine/showing/icon_objects.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/walk/kernel.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
-#include "player/engine/walk/stage.h"
+#include "player/engine/walk/kernel.h"
 #include "player/store/icons/node_record.h"
 #include "player/ui/show_message.h"
 
@@ -25,8 +27,10 @@ unsigned counter = 1;
 std::bitset<kLast + 1> freeNumbers;
 uint16_t record = 0;
 bool hasWarned = false;
+std::map<NodeId, std::set<NodeId>> enteredPages;  // by framework; not saved, but found when first asked for
 
 void Clear() {
+    enteredPages.clear();
     counter = 1;
     freeNumbers.reset();
     hasWarned = false;
@@ -49,7 +53,7 @@ struct LiveNumbers {
 // Forgets the numbers of icons that no longer show anything, and gives those that remain.
 LiveNumbers CollectLiveNumbers() {
     LiveNumbers live;
-    NodeForEachChild(MakeId(kPieceSlot, 1), NodeWalk::kSelfAndBelow, [&live](NodeId icon) {
+    NodeForEachChild(kRootIcon, NodeWalk::kSelfAndBelow, [&live](NodeId icon) {
         bool isContainer = NodeIsContainerType(NodeGetType(icon));
         if (unsigned number = GetIconSequence(icon); number != 0) {
             live.Add(number, isContainer);
@@ -87,7 +91,7 @@ void ForgetIdleNumbers(const LiveNumbers& live) {
     unsigned end = kLast + 1;
     for (unsigned number = kLast; number > 0; --number) {
         if (!live.any[number]) continue;
-        if (!entered[number] && !stage.hasSequenceBetween(number, end)) freeNumbers.set(number);
+        if (!entered[number] && !HasSequenceBetween(number, end)) freeNumbers.set(number);
         end = number;
     }
 }
@@ -103,8 +107,7 @@ std::vector<unsigned> FindBoundaries(const LiveNumbers& live) {
     for (unsigned number = 1; number <= kLast; ++number) {
         if (!live.any[number]) continue;
         bool isContainer = live.containers[number];
-        if (boundaries.empty() || keepsAll || isContainer ||
-            stage.hasSequenceBetween(boundaries.back(), number)) {
+        if (boundaries.empty() || keepsAll || isContainer || HasSequenceBetween(boundaries.back(), number)) {
             add(number);
         }
         if (isContainer) add(number + 1);
@@ -116,7 +119,7 @@ void Renumber(const std::vector<unsigned>& boundaries) {
     auto renumber = [&boundaries](unsigned number) {
         return static_cast<unsigned>(std::ranges::upper_bound(boundaries, number) - boundaries.begin());
     };
-    NodeForEachChild(MakeId(kPieceSlot, 1), NodeWalk::kSelfAndBelow, [&renumber](NodeId icon) {
+    NodeForEachChild(kRootIcon, NodeWalk::kSelfAndBelow, [&renumber](NodeId icon) {
         if (unsigned number = IconRunStateGet(icon, IconField::kSequence); number != 0)
             IconRunStateSet(icon, IconField::kSequence, renumber(number));
         if (NodeIsContainerType(NodeGetType(icon)) && BranchDataOf(icon).eraseList.Count() != 0) {
@@ -129,7 +132,7 @@ void Renumber(const std::vector<unsigned>& boundaries) {
         }
         return true;
     });
-    stage.renumberObjects(renumber);
+    RenumberIconObjects(renumber);
     counter = static_cast<unsigned>(boundaries.size()) + 1;
     freeNumbers.reset();
 }
@@ -218,6 +221,23 @@ bool SequenceIsFree(unsigned number) { return number == 0 || number > kLast || f
 unsigned GetIconSequence(NodeId icon) {
     unsigned number = IconRunStateGet(icon, IconField::kSequence);
     return SequenceIsFree(number) ? 0 : number;
+}
+
+void NotePageEntered(NodeId page) {
+    if (auto known = enteredPages.find(NodeGetParent(page)); known != enteredPages.end())
+        known->second.insert(page);
+}
+
+std::vector<NodeId> PagesWithSequence(NodeId framework) {
+    auto [known, isNew] = enteredPages.try_emplace(framework);
+    std::set<NodeId>& pages = known->second;
+    if (isNew) {
+        NodeForEachChild(framework, NodeWalk::kChildren,
+                         [&pages](NodeId page) { return pages.insert(page).second; });
+    }
+    NodeId current = BranchDataOf(framework).value;  // may be about to get its number
+    std::erase_if(pages, [current](NodeId page) { return page != current && GetIconSequence(page) == 0; });
+    return {pages.begin(), pages.end()};
 }
 
 void StartSequences() {

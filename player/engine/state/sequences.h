@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "player/store/records/record_id.h"
 
@@ -14,6 +15,10 @@ unsigned NextSequenceNumber();                          // the counter, which th
 void FreeSequenceRange(unsigned first, unsigned last);  // last 0: up to the counter
 bool SequenceIsFree(unsigned number);                   // 0 is free
 unsigned GetIconSequence(NodeId icon);                  // 0 when the icon shows nothing
+
+// Of a framework's many pages only those entered lately can have a number: a page turn need not look at the others.
+void NotePageEntered(NodeId page);
+std::vector<NodeId> PagesWithSequence(NodeId framework);
 
 void StartSequences();  // start-up: hands in their part of the run state
 

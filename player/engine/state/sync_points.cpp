@@ -2,35 +2,36 @@
 
 #include <vector>
 
+#include "player/engine/responses/response_kinds.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/clocks.h"
-#include "player/engine/walk/jumps.h"
-#include "player/engine/walk/stage.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/jumps.h"
 #include "player/script/language/property_value.h"
-#include "player/store/icons/node_record.h"
+#include "player/store/icons/icon_items.h"
 
 namespace player {
 
 namespace {
 
 constexpr size_t kMostLevels = 10;
-constexpr uint16_t kTime = 1057, kCondition = 1058, kActive = 1008;  // compiled properties
 
 std::vector<int> levels;  // children taken, the innermost icon last
 int refusedLevels = 0;
 
-bool WaitsForTime(NodeId child) { return NodeGetProperty(child, 0x100, 0x430) == 1; }
-bool ConditionHolds(NodeId child) { return IconPropBool(child, kCondition, false); }
+bool WaitsForTime(NodeId child) { return Setting(child, kSyncKind) == SyncKind::kTime; }
+bool ConditionHolds(NodeId child) { return IconPropBool(child, kSyncConditionExpression, false); }
 
 void Fire(NodeId child) { KernelJumpTo(NodeGetParent(child), child, kEraseLeft); }
 
 void Arm(NodeId child) {
-    IconRunStateSet(child, IconField::kSyncArmed, 1);
+    IconRunStateSet(child, IconField::kArmed, 1);
     if (WaitsForTime(child)) {
-        ClockStart(child, ClockTicks(IconPropReal(child, kTime, 0)), false, ClockOwner::kResponse);
-    } else if (AttachIconTrigger(TriggerKind::kSyncPoint, child, kCondition, kTruthOnly)) {
-        SetTriggerValue(child, kCondition, int32_t{ConditionHolds(child)});  // only a change counts
+        ClockStart(child, ClockTicks(IconPropReal(child, kSyncTimeExpression, 0)), false,
+                   ClockOwner::kResponse);
+    } else if (AttachIconTrigger(TriggerKind::kSyncPoint, child, kSyncConditionExpression, kTruthOnly)) {
+        SetTriggerValue(child, kSyncConditionExpression,
+                        int32_t{ConditionHolds(child)});  // only a change counts
     }
 }
 
@@ -44,7 +45,7 @@ void Disarm(NodeId child) {
 void Hold(NodeId child, IconField reason) {
     if (WaitsForTime(child)) return ClockSuspend(child);
     IconRunStateSet(child, reason, 1);
-    EnableTrigger(child, kCondition, false);
+    EnableTrigger(child, kSyncConditionExpression, false);
 }
 
 // False while the other reason still holds it.
@@ -55,23 +56,25 @@ bool Unhold(NodeId child, IconField reason, IconField other) {
     }
     IconRunStateSet(child, reason, 0);
     if (IconRunStateGet(child, other) != 0) return false;
-    EnableTrigger(child, kCondition, true);
+    EnableTrigger(child, kSyncConditionExpression, true);
     return true;
 }
 
 // A condition that has become true during the jump fires now.
 void CompareAfterJump(NodeId child) {
-    bool before = ValueIsTrue(GetTriggerValue(child, kCondition)), now = ConditionHolds(child);
+    bool before = ValueIsTrue(GetTriggerValue(child, kSyncConditionExpression)), now = ConditionHolds(child);
     if (now && !before) {
-        MarkTriggerPending(child, kCondition);
+        MarkTriggerPending(child, kSyncConditionExpression);
     } else {
-        SetTriggerValue(child, kCondition, int32_t{now});
+        SetTriggerValue(child, kSyncConditionExpression, int32_t{now});
     }
 }
 
 void SyncTriggerHandler(NodeId owner, uint16_t property, const ScriptValue& value, uint32_t) {
-    if (property == kCondition) SyncSendTo(owner, SyncMessage::kConditionChanged, ValueIsTrue(value));
-    if (property == kActive) stage.activateResponse(owner, ValueIsTrue(value));
+    if (property == kSyncConditionExpression)
+        SyncSendTo(owner, SyncMessage::kConditionChanged, ValueIsTrue(value));
+    if (property == kActiveExpression)
+        CallResponseHandler(owner, {ValueIsTrue(value) ? ResponseMsg::kActivate : ResponseMsg::kDeactivate});
 }
 
 }  // namespace
@@ -101,10 +104,9 @@ void SyncClear() {
 }
 
 NodeId SyncNextChild(NodeId media) {
-    constexpr int kSyncPoints = 2;
     // The levels aren't saved: a piece that goes on within a movie knows the child that it was in.
     if (levels.empty()) levels.push_back(NodeBranchPosition(BranchDataOf(media).value));
-    return NodeNthChild(++levels.back(), media, kSyncPoints);
+    return NodeNthChild(++levels.back(), media, kChildrenList);
 }
 
 void SyncSend(NodeId media, SyncMessage message) {

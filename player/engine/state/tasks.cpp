@@ -12,9 +12,9 @@
 
 #include "platform/system/clock.h"
 #include "player/core/item_list.h"
-#include "player/engine/walk/kernel.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
+#include "player/engine/walk/kernel.h"
 
 namespace player {
 
@@ -45,6 +45,7 @@ struct Task {
 std::list<Task> tasks;  // tasks that run may add and remove others
 TaskId lastId = 0;
 int passes = 0;
+bool newTaskIsDue = false;
 
 Task& Append(std::function<TaskAnswer()> callback, uint32_t interval, uint16_t taskClass) {
     Task& task = tasks.emplace_back();
@@ -59,6 +60,7 @@ Task& Append(std::function<TaskAnswer()> callback, uint32_t interval, uint16_t t
 }  // namespace
 
 TaskId AddTask(std::function<TaskAnswer()> callback, uint32_t interval, uint16_t taskClass) {
+    newTaskIsDue = true;
     return Append(std::move(callback), interval, taskClass).id;
 }
 
@@ -67,6 +69,7 @@ TaskId AddTaskAt(TaskId replaced, std::function<TaskAnswer()> callback, uint32_t
     RemoveTaskById(replaced);
     Task& task = Append(std::move(callback), interval, taskClass);
     task.Schedule(platform::ClockMs());
+    newTaskIsDue |= interval <= kTaskLead;
     return task.id;
 }
 
@@ -77,6 +80,7 @@ void RemoveTaskById(TaskId id) {
 
 bool RunDueTasks(uint16_t taskClasses) {
     ++passes;
+    newTaskIsDue = false;
     uint32_t now = platform::ClockMs();
     for (Task& task : tasks) {
         if (!task.IsActive() || task.runs || (task.taskClass & taskClasses) == 0 || !task.IsDueAt(now))
@@ -91,6 +95,8 @@ bool RunDueTasks(uint16_t taskClasses) {
     if (--passes == 0) tasks.remove_if([](const Task& task) { return task.removed; });
     return std::ranges::any_of(tasks, &Task::IsActive);
 }
+
+bool NewTaskIsDue() { return newTaskIsDue; }
 
 uint32_t TaskTimeToNext() {
     uint32_t now = platform::ClockMs(), next = kNoTask;
@@ -213,10 +219,11 @@ void SetTaskFunction(TaskKind kind, TaskFunction function) {
     functions[static_cast<size_t>(kind)] = function;
 }
 
-bool QueueTask(TaskKind kind, uint32_t a, uint32_t b, uint32_t interval) {
+void QueueTask(TaskKind kind, uint32_t a, uint32_t b, uint32_t interval) {
     EngineTask which{kind, a, b};
-    if (FindEngineTask(which) == nullptr) AppendEngineTask(which, interval).inactive = KernelIsPaused();
-    return true;
+    if (FindEngineTask(which) != nullptr) return;
+    AppendEngineTask(which, interval).inactive = KernelIsPaused();
+    newTaskIsDue = true;
 }
 
 void RemoveEngineTask(TaskKind kind, uint32_t a, uint32_t b) {

@@ -16,7 +16,7 @@ using TaskId = uint32_t;  // 0: none
 // A task is due this much before its interval is over: the clock once ticked every 55 milliseconds.
 constexpr uint32_t kTaskLead = 56;
 
-enum TaskClass : uint16_t { kMediaTasks = 1, kEngineTasks = 4, kAllTasks = 0x7FFF };
+enum TaskClass : uint16_t { kMediaTasks = 1, kSearchTasks = 2, kEngineTasks = 4, kAllTasks = 0x7FFF };
 
 enum class TaskAnswer { kKeep = 0, kRemove = 1, kStop = 2 };  // kStop: no further task in this pass
 
@@ -28,6 +28,7 @@ TaskId AddTaskAt(TaskId replaced, std::function<TaskAnswer()> callback, uint32_t
 void RemoveTaskById(TaskId task);
 
 bool RunDueTasks(uint16_t taskClasses);  // true when active tasks remain
+bool NewTaskIsDue();                     // one was added since then that is to run at once
 constexpr uint32_t kNoTask = 0xFFFFFFFF;
 uint32_t TaskTimeToNext();  // milliseconds, 0 when one is due
 
@@ -37,14 +38,13 @@ enum class TaskKind : uint16_t {
     kVideo = 1,
     kAnimation = 2,
     kSave = 3,       // b: goes on
-    kClock = 4,      // icon, or 1 and 1 for the piece's time-out
     kCondition = 5,  // of a response
 };
 using TaskFunction = bool (*)(uint32_t a, uint32_t b);  // false: the task is done
 void SetTaskFunction(TaskKind kind, TaskFunction function);
 
-// One that is queued already stays as it is. False when there is no room.
-bool QueueTask(TaskKind kind, uint32_t a, uint32_t b, uint32_t interval);
+// One that is queued already stays as it is.
+void QueueTask(TaskKind kind, uint32_t a, uint32_t b, uint32_t interval);
 void RemoveEngineTask(TaskKind kind, uint32_t a, uint32_t b);
 bool HasEngineTask(TaskKind kind, uint32_t a, uint32_t b);
 void SetEngineTasksActive(bool active);

@@ -31,7 +31,7 @@ ErrorCode StartNew(bool fresh) {
         perf.startedAt = platform::ClockMs();
     }
     StartMeasuring();
-    perf.measuredMode = 0;
+    perf.measuredMode = kMeasureNothing;
     return ErrorCode::kOk;
 }
 
@@ -60,7 +60,7 @@ ErrorCode Restore(std::span<const uint8_t> block) {
                             &perf.savedAt, &perf.earlierSeconds, &perf.measuredFrom, &perf.measuredIcon}) {
         *field = reader.U32();
     }
-    perf.measuredMode = reader.U16();
+    perf.measuredMode = static_cast<MeasureMode>(reader.U16());
 
     uint32_t now = platform::ClockMs();
     if (perf.savedAt != 0) {
@@ -92,24 +92,16 @@ std::string HoursAndMinutes(uint32_t seconds) {
 }
 uint32_t SessionTime() { return platform::ClockMs() - perf.startedAt; }
 
-// Each row: a variable and the expression for its value.
-#define VARIABLE(name, expression)                                                      \
-    {                                                                                   \
-        VariableId(name), [](const VariableCall&) -> ScriptValue { return expression; } \
-    }
-
 constexpr VariableHandler kVariables[] = {
-    VARIABLE("Sessions", int32_t{perf.sessions}),
-    VARIABLE("FirstDate", FormatShortDate(perf.firstStart)),
-    VARIABLE("StartTime", FormatTime(perf.thisStart, false)),
-    VARIABLE("ElapsedDays", (CurrentTimeStamp() - perf.firstStart) / 86400.0),
-    VARIABLE("TotalTime", HoursAndMinutes(GetElapsedSeconds())),
-    VARIABLE("TotalHours", GetElapsedSeconds() / 3600.0),
-    VARIABLE("SessionTime", HoursAndMinutes(SessionTime() / 1000)),
-    VARIABLE("SessionHours", SessionTime() / 3600000.0),
+    VARIABLE_ROW("Sessions", int32_t{perf.sessions}),
+    VARIABLE_ROW("FirstDate", FormatShortDate(perf.firstStart)),
+    VARIABLE_ROW("StartTime", FormatTime(perf.thisStart, false)),
+    VARIABLE_ROW("ElapsedDays", (CurrentTimeStamp() - perf.firstStart) / 86400.0),
+    VARIABLE_ROW("TotalTime", HoursAndMinutes(GetElapsedSeconds())),
+    VARIABLE_ROW("TotalHours", GetElapsedSeconds() / 3600.0),
+    VARIABLE_ROW("SessionTime", HoursAndMinutes(SessionTime() / 1000)),
+    VARIABLE_ROW("SessionHours", SessionTime() / 3600000.0),
 };
-
-#undef VARIABLE
 
 }  // namespace
 
@@ -117,25 +109,25 @@ const PerfState& GetPerfState() { return perf; }
 
 uint32_t GetElapsedSeconds() { return perf.earlierSeconds + SessionTime() / 1000; }
 
-void StartPerfTiming(uint16_t mode, NodeId icon) {
+void StartPerfTiming(MeasureMode mode, NodeId icon) {
     perf.measuredMode = mode;
     perf.measuredIcon = icon;
 }
 
-void StopPerfTiming(uint16_t mode, uint8_t type, NodeId icon) {
-    if (perf.measuredMode == 0 || mode != perf.measuredMode) return;
+void StopPerfTiming(MeasureMode mode, uint8_t type, NodeId icon) {
+    if (perf.measuredMode == kMeasureNothing || mode != perf.measuredMode) return;
     if (icon != perf.measuredIcon && (icon != 0 || NodeGetType(perf.measuredIcon) != type)) return;
     StartMeasuring();
-    StartPerfTiming(0, 0);
+    StartPerfTiming(kMeasureNothing, 0);
 }
 
 uint32_t PerfElapsed() {
-    bool stands = perf.measuredMode == 0 && measuredTo != perf.measuredFrom;
+    bool stands = perf.measuredMode == kMeasureNothing && measuredTo != perf.measuredFrom;
     return (stands ? measuredTo : platform::ClockMs()) - perf.measuredFrom;
 }
 
 bool PerfTimeoutReached(double seconds) {
-    if (perf.measuredMode != 0) return false;
+    if (perf.measuredMode != kMeasureNothing) return false;
     return measuredTo != perf.measuredFrom || PerfElapsed() * kMilliseconds >= seconds;
 }
 

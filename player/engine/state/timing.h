@@ -9,6 +9,14 @@
 
 namespace player {
 
+// The moment in an icon's work from which the measurement counts.
+enum MeasureMode : uint16_t {
+    kMeasureNothing = 0,  // no icon is waited for
+    kMeasureFromStart = 1,
+    kMeasureFromEnd = 2,
+    kMeasureFromExit = 3,  // of an interaction
+};
+
 struct PerfState {
     uint16_t sessions = 0;
     TimeStamp firstStart = 0;
@@ -19,14 +27,14 @@ struct PerfState {
     uint32_t earlierSeconds = 0;
     uint32_t measuredFrom = 0;
     NodeId measuredIcon = 0;
-    uint16_t measuredMode = 0;  // 0: no icon is waited for
+    MeasureMode measuredMode = kMeasureNothing;
 };
 const PerfState& GetPerfState();
 uint32_t GetElapsedSeconds();  // of all sessions
 
-void StartPerfTiming(uint16_t mode, NodeId icon);
-void StopPerfTiming(uint16_t mode, uint8_t type,
-                    NodeId icon);  // executors call it when an icon's work is done
+void StartPerfTiming(MeasureMode mode, NodeId icon);
+// Executors call it when an icon has reached that moment.
+void StopPerfTiming(MeasureMode mode, uint8_t type, NodeId icon);
 uint32_t PerfElapsed();
 bool PerfTimeoutReached(double seconds);
 

@@ -18,12 +18,13 @@
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
-#include "player/engine/walk/script_host.h"
 #include "player/engine/state/tasks.h"
+#include "player/engine/walk/script_host.h"
 #include "player/script/language/compiler.h"
 #include "player/script/language/property_value.h"
-#include "player/store/pieces/library_links.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/icons/node_record.h"
+#include "player/store/pieces/library_links.h"
 
 namespace player {
 
@@ -68,8 +69,6 @@ int walks = 0;
 uint16_t record = 0;
 std::array<TriggerHandler, kLastKind + 1> handlers;
 
-constexpr uint32_t BitOf(EngineEvent event) { return 1u << static_cast<unsigned>(event); }
-
 class Walk {
  public:
     Walk() { ++walks; }
@@ -87,7 +86,7 @@ bool IsSameKey(uint32_t key, uint32_t wanted) { return key == 0x10011 && wanted 
 
 bool Listens(const Trigger& trigger, EngineEvent event, uint32_t parameter) {
     if ((trigger.mask & BitOf(event)) == 0 || trigger.isDeleted) return false;
-    bool isKey = event == EngineEvent::kKey || event == EngineEvent::kActiveObject;
+    bool isKey = IsKeyEvent(event);
     return std::ranges::any_of(trigger.entries, [=](const Entry& entry) {
         return entry.event == event && (entry.parameter == parameter || entry.parameter == 0 ||
                                         parameter == 0 || (isKey && IsSameKey(parameter, entry.parameter)));
@@ -95,6 +94,14 @@ bool Listens(const Trigger& trigger, EngineEvent event, uint32_t parameter) {
 }
 
 void MarkPending(Trigger& trigger) { trigger.isPending = anyPending = true; }
+
+void ListenFor(const Trigger& trigger) {
+    globalMask |= trigger.mask;
+    for (const Entry& entry : trigger.entries) {
+        if (entry.event == EngineEvent::kVariableChanged)
+            RunVariables().WatchVariable(static_cast<uint16_t>(entry.parameter));
+    }
+}
 
 // Marks the triggers whose variables were assigned.
 void CollectChangedVariables() {
@@ -151,7 +158,7 @@ void RebuildMask() {
     globalMask = 0;
     for (const Trigger& trigger : triggers) {
         if (trigger.isDeleted) continue;
-        globalMask |= trigger.mask;
+        ListenFor(trigger);
         for (const Entry& entry : trigger.entries) SetWatched(entry, true);
     }
 }
@@ -177,11 +184,10 @@ Entry ReadEntry(ByteReader& reader) {
 }
 
 bool NamesIcon(EngineEvent event) {
-    constexpr uint32_t kNoName = BitOf(EngineEvent{25});
     constexpr uint32_t kAboutIcons =
         BitOf(EngineEvent::kIconLeft) | BitOf(EngineEvent::kMotion) | BitOf(EngineEvent::kObjectChanged) |
-        BitOf(EngineEvent::kEntryText) | BitOf(EngineEvent::kCurrentIcon) | BitOf(EngineEvent::kMovieState) |
-        BitOf(EngineEvent::kSoundState) | BitOf(EngineEvent::kVideoState) | kNoName;
+        BitOf(EngineEvent::kEntryText) | BitOf(EngineEvent::kCurrentIcon) | BitOf(EngineEvent::kMediaPosition) |
+        BitOf(EngineEvent::kMediaPlaying) | BitOf(EngineEvent::kMediaRate) | BitOf(EngineEvent::kMediaLength);
     return (BitOf(event) & kAboutIcons) != 0;
 }
 
@@ -199,8 +205,7 @@ uint32_t VariableOfPiece(const Trigger& trigger, uint32_t variable) {
 // What the expression depends on. False when nothing can change it.
 bool ReadDependencies(Trigger& trigger) {
     constexpr size_t kItemHead = 12;
-    std::span<const uint8_t> item =
-        WorldGetNodeItemPtr(trigger.holder, static_cast<uint16_t>(trigger.property + kDependencyItemOffset));
+    std::span<const uint8_t> item = WorldGetNodeItemPtr(trigger.holder, DependencyItemOf(trigger.property));
     if (item.size() < kItemHead) return false;
     ByteReader reader(item);
     reader.Skip(sizeof(uint32_t));
@@ -379,7 +384,7 @@ bool AttachIconTrigger(TriggerKind kind, NodeId owner, uint16_t property, uint16
     if (!ReadDependencies(trigger) || storedSize + trigger.StoredSize() > kMostBytes) return false;
 
     storedSize += trigger.StoredSize();
-    globalMask |= trigger.mask;
+    ListenFor(trigger);
     for (const Entry& entry : trigger.entries) SetWatched(entry, true);
     if (trigger.interval != 0) QueueTask(TaskKind::kTrigger, property, owner, trigger.interval);
     triggers.push_back(std::move(trigger));

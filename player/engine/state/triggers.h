@@ -9,34 +9,11 @@
 
 #include <cstdint>
 
+#include "player/script/language/engine_event.h"
 #include "player/script/values/value.h"
 #include "player/store/records/record_id.h"
 
 namespace player {
-
-enum class EngineEvent : uint16_t {
-    kVariableChanged = 1,  // parameter: the variable
-    kIconLeft = 2,         // the icon
-    kMotion = 4,           // an object's motion or drag started or ended
-    kObjectChanged = 5,    // it moved, was shown or changed its layer
-    kMouseButton = 6,
-    kPointerMoved = 7,
-    kKey = 8,  // the key's code
-    kActiveObject = 9,
-    kInteraction = 12,
-    kEntryText = 13,
-    kDecision = 14,
-    kAwaitsInput = 15,
-    kCurrentIcon = 16,    // a watched icon became or stopped being current
-    kFunctionValue = 17,  // the function
-    kFramework = 18,
-    kCallList = 19,
-    kPageShown = 20,
-    kMovieState = 21,
-    kSoundState = 22,
-    kNavigation = 23,
-    kVideoState = 24,
-};
 
 void RaiseEvent(EngineEvent event, uint32_t parameter = 0);
 void RaiseIconEvent(EngineEvent event, NodeId icon);

@@ -1,64 +1,48 @@
 // Calls: an icon is entered, and when it is finished the walk returns to where it was.
 #include "player/engine/walk/calls.h"
 
-#include "player/engine/state/branch_data.h"
+#include "player/engine/buttons/cursor_areas.h"
 #include "player/engine/showing/erasing.h"
+#include "player/engine/showing/presentation.h"
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/sequences.h"
+#include "player/engine/state/triggers.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/jumps.h"
-#include "player/engine/walk/kernel.h"
-#include "player/engine/state/sequences.h"
-#include "player/engine/walk/stage.h"
-#include "player/engine/state/triggers.h"
+#include "player/engine/walk/kernel_data.h"
 
 namespace player {
 
 namespace {
 
-constexpr int kPages = 2;
-
-// Tells the icon and those around it that do not hold `other`, innermost first.
-void TellUpwards(IconMessageCode code, NodeId icon, NodeId other) {
-    auto tell = [code, other](NodeId each) {
+// The icon and those around it that do not hold `other`, innermost first.
+template <class Action>
+void ForEachNotHolding(NodeId other, NodeId icon, Action action) {
+    auto visit = [other, action](NodeId each) {
         if (NodeIsAncestor(other, each)) return false;
-        RaiseIfWatched(each);
-        CallIconExec({.code = code, .icon = each});
+        action(each);
         return true;
     };
-    if (tell(icon)) NodeForEachChild(icon, NodeWalk::kAncestors, tell);
+    if (visit(icon)) NodeForEachChild(icon, NodeWalk::kAncestors, visit);
 }
 
 void SendJumpMessages(NodeId from, NodeId to) {
     RaiseEvent(EngineEvent::kCallList);
     KernelSetLastCurrentIcon(to);
-    TellUpwards(kMsgExitedByJump, from, to);
-    TellUpwards(kMsgEnteredByJump, to, from);
+    ForEachNotHolding(to, from, [](NodeId each) { CallIconExec({.code = kMsgExitedByJump, .icon = each}); });
+    ForEachNotHolding(from, to, [](NodeId each) { CallIconExec({.code = kMsgEnteredByJump, .icon = each}); });
     RunPendingTriggers();
+    MarkWatchedBetween(from, to);
 }
 
 bool IsWaitingOrHeld() { return KernelState() == kStateWait || KernelState() == kStateHold; }
 
-void PushCall(NodeId icon, NodeId parent) {
-    CallListEntry call;
-    call.caller = KernelCurrentPlace();
-    call.called = icon;
-    if (NodeGetType(parent) == kInteractionIcon) {
-        call.interaction = parent;
-        call.interactionValue = BranchDataOf(parent).value;
-    }
-    KernelCallList().push_back(call);
-    ++KernelCurrentPlace().callDepth;
-    SendJumpMessages(KernelCurrentIcon(), icon);
-    ChangeBranchData(parent).childIsCalled = true;
-    if (IsWaitingOrHeld()) CallIconExec({.code = kMsgCallAway, .icon = KernelCurrentIcon()});
-    NextSequenceNumber();
-}
-
 bool PopCall(NodeId icon) {
-    std::vector<CallListEntry>& calls = KernelCallList();
+    std::vector<CallListEntry>& calls = kernel.calls;
     if (calls.empty() || calls.back().called != icon || !NodeIsValid(calls.back().caller.icon)) return false;
     const CallListEntry call = calls.back();
     calls.pop_back();
-    KernelCurrentPlace() = call.caller;
+    kernel.place = call.caller;
     KernelSetLastCurrentIcon(call.caller.icon);
     KernelEndSyncWait();
     if (NodeIsValid(call.interaction)) {
@@ -92,7 +76,7 @@ void SettleReturnedDisplay(NodeId icon) {
         if (level > kLevelLeave) return;
     }
     pendingDisplay = {icon, number, CurrentSequenceNumber() - 1};
-    if (!stage.keepsDisplayByPointer(icon)) FlushPendingSequence();
+    if (!KeepsDisplayByPointer(icon)) FlushPendingSequence();
 }
 
 }  // namespace
@@ -105,16 +89,37 @@ void FlushPendingSequence() {
     pendingDisplay = {};
     if (display.first == 0) display = {display.icon, GetIconSequence(display.icon), CurrentSequenceNumber()};
     if (display.first == 0) return;
-    stage.clearTransition();
-    stage.eraseSequences(display.first, display.last);
+    ClearDisplayTransition();
+    EraseObjectsInSequenceRange(display.first, display.last);
     FreeSequenceRange(display.first, display.last);
 }
 
-void CallIcon(NodeId icon, bool erase) {
+void MarkWatchedBetween(NodeId from, NodeId to) {
+    ForEachNotHolding(to, from, MarkIfWatched);
+    ForEachNotHolding(from, to, MarkIfWatched);
+}
+
+void PushCall(NodeId icon, NodeId parent) {
+    CallListEntry call;
+    call.caller = kernel.place;
+    call.called = icon;
+    if (NodeGetType(parent) == kInteractionIcon) {
+        call.interaction = parent;
+        call.interactionValue = BranchDataOf(parent).value;
+    }
+    kernel.calls.push_back(call);
+    SendJumpMessages(KernelCurrentIcon(), icon);
+    ChangeBranchData(parent).childIsCalled = true;
+    if (IsWaitingOrHeld()) CallIconExec({.code = kMsgCallAway, .icon = KernelCurrentIcon()});
+    NextSequenceNumber();
+}
+
+void CallIcon(NodeId icon, bool countsTry) {
     if (!NodeIsValid(icon)) return;
     NodeId parent = NodeGetParent(icon);
     PushCall(icon, parent);
-    KernelJumpTo(parent, icon, erase ? kJumpFlag2 : 0);
+    KernelJumpTo(parent, icon, countsTry ? kCountsTry : 0);
+    RunPendingTriggers();
 }
 
 bool CallReturn(NodeId icon) {
@@ -124,19 +129,22 @@ bool CallReturn(NodeId icon) {
     SettleReturnedDisplay(icon);
     if (KernelCurrentType() == kInteractionIcon) NoteContainerEntered(caller);
     if (IsWaitingOrHeld()) CallIconExec({.code = kMsgCallBack, .icon = caller});
+    RunPendingTriggers();
     return true;
 }
 
-void ReturnFromCall(NodeId response) {
+bool ReturnFromCall(NodeId response) {
     NodeId parent = NodeGetParent(response);
-    CallReturn(response);
+    bool hasReturned = CallReturn(response);
     ChangeBranchData(parent).childIsCalled = false;
+    if (hasReturned) return true;
     GoTo(parent, 0);
     GiveSequenceNumber(parent);
+    return false;
 }
 
 void DropCall(NodeId called) {
-    std::vector<CallListEntry>& calls = KernelCallList();
+    std::vector<CallListEntry>& calls = kernel.calls;
     if (calls.empty() || calls.back().called != called) return;
     calls.pop_back();
     RaiseEvent(EngineEvent::kCallList);
@@ -144,14 +152,14 @@ void DropCall(NodeId called) {
 
 bool SameCallScope(NodeId target, NodeId called, NodeId parent) {
     switch (NodeGetType(parent)) {
-        case kInteractionIcon: return IconRunStateGet(target, IconField::kBranchKind) == kBranchReturns;
+        case kInteractionIcon: return ResponseBranchOf(target) == ResponseBranch::kReturn;
         case kFrameworkIcon: return NodeIsInBranch(target) && NodeIsInBranch(called);
         default: return false;
     }
 }
 
 void RetargetCall(NodeId called, NodeId target) {
-    std::vector<CallListEntry>& calls = KernelCallList();
+    std::vector<CallListEntry>& calls = kernel.calls;
     if (calls.empty() || calls.back().called != called) return;
     NodeId parent = NodeGetParent(called);
     if (NodeGetParent(target) != parent || !SameCallScope(target, called, parent)) return;
@@ -160,7 +168,7 @@ void RetargetCall(NodeId called, NodeId target) {
 }
 
 bool IsCalledIcon(NodeId icon) {
-    if (NodeGetType(icon) == kNavigateIcon && NodeGetProperty(icon, 0x202, 0x308) != 0) return false;
+    if (NodeGetType(icon) == kNavigateIcon && Setting(icon, kNavigateCalls)) return false;
     for (const CallListEntry& call : KernelCallList()) {
         if (call.called == icon) return true;
     }
@@ -173,7 +181,7 @@ bool InCalledScope(NodeId page) {
         if (framework == call.called || !NodeIsAncestor(framework, call.called)) continue;
         NodeId child = ChildOnPath(call.called, framework);
         bool isPage =
-            NodeGetType(call.called) == kFrameworkIcon && NodeBranchSlot(call.called, child) == kPages;
+            NodeGetType(call.called) == kFrameworkIcon && NodeBranchSlot(call.called, child) == kChildrenList;
         if (!isPage) return true;
     }
     return false;

@@ -10,6 +10,7 @@ bool SameCallScope(NodeId target, NodeId called, NodeId parent);
 void RetargetCall(NodeId called, NodeId target);
 void DropCall(NodeId called);  // without going back
 
-uint16_t MarksOfFlags(uint16_t jumpFlags);  // as executors get them
+// The walk gets from one icon to the other: triggers on the icons that it leaves or enters become pending.
+void MarkWatchedBetween(NodeId from, NodeId to);
 
 }  // namespace player

@@ -2,36 +2,22 @@
 #include <utility>
 #include <vector>
 
+#include "player/engine/responses/keys.h"
+#include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/clocks.h"
+#include "player/engine/state/timing.h"
+#include "player/engine/state/triggers.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/idle.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel.h"
-#include "player/engine/responses/keys.h"
-#include "player/engine/walk/stage.h"
-#include "player/engine/state/timing.h"
-#include "player/engine/state/triggers.h"
 #include "player/script/language/property_value.h"
 #include "player/script/values/random.h"
 
 namespace player {
 
 namespace {
-
-// --- Settings ---
-
-enum class Branching { kSequential = 0, kRandomUnused = 1, kRandomAny = 2, kCalculated = 3 };
-enum class Repeat { kOnce = 0, kAllPaths = 2, kFixed = 3, kUntilKey = 4, kUntilTrue = 5 };
-
-constexpr uint16_t kRepeatCount = 1002, kRepeatCondition = 1003, kPathNumber = 1004;
-constexpr uint16_t kMarks = 0x200;
-constexpr uint16_t kResetsPaths = 0x102, kBranching = 0x318, kRepeat = 0x5E0;
-
-Branching BranchingOf(NodeId icon) {
-    return static_cast<Branching>(NodeGetProperty(icon, kMarks, kBranching));
-}
-Repeat RepeatOf(NodeId icon) { return static_cast<Repeat>(NodeGetProperty(icon, kMarks, kRepeat)); }
 
 // --- Paths ---
 
@@ -56,9 +42,8 @@ NodeId NthAvailable(NodeId decision, int n, int* count = nullptr) {
 int OneOf(int count) { return 1 + NextRandom() % count; }
 
 NodeId ChoosePath(NodeId decision) {
-    constexpr int kPaths = 2;
     int available = 0;
-    Branching branching = BranchingOf(decision);
+    Branching branching = Setting(decision, kDecisionBranching);
     if (branching != Branching::kSequential) NthAvailable(decision, 0, &available);
     NodeId first = NthAvailable(decision, 1);
     if (first == 0) {
@@ -69,24 +54,25 @@ NodeId ChoosePath(NodeId decision) {
     switch (branching) {
         case Branching::kSequential: return first;
         case Branching::kRandomUnused: return available > 0 ? NthAvailable(decision, OneOf(available)) : 0;
-        case Branching::kRandomAny: return NodeNthChild(OneOf(NodeCountBranch2(decision)), decision, kPaths);
+        case Branching::kRandomAny:
+            return NodeNthChild(OneOf(NodeCountBranch2(decision)), decision, kChildrenList);
         case Branching::kCalculated: break;
     }
-    int32_t number = IconPropLong(decision, kPathNumber, 0);
-    return number > 0 ? NodeNthChild(number, decision, kPaths) : 0;
+    int32_t number = IconPropLong(decision, kPathNumberExpression, 0);
+    return number > 0 ? NodeNthChild(number, decision, kChildrenList) : 0;
 }
 
 bool HasRepeatedEnough(NodeId decision) {
-    switch (RepeatOf(decision)) {
+    switch (Setting(decision, kDecisionRepeat)) {
         case Repeat::kAllPaths:
             return NodeForEachChild(decision, NodeWalk::kChildren, [](NodeId path) {
                        return IconRunStateGet(path, IconField::kTimesTaken) != 0;
                    }) == 0;
         case Repeat::kFixed:
             return std::cmp_greater_equal(BranchDataOf(decision).count,
-                                          IconPropLong(decision, kRepeatCount, 1));
+                                          IconPropLong(decision, kRepeatCountExpression, 1));
         case Repeat::kUntilKey: return RepeatKeyTaken();
-        case Repeat::kUntilTrue: return IconPropBool(decision, kRepeatCondition, true);
+        case Repeat::kUntilTrue: return IconPropBool(decision, kRepeatUntilExpression, true);
         case Repeat::kOnce: break;
     }
     return BranchDataOf(decision).count > 0;
@@ -95,8 +81,8 @@ bool HasRepeatedEnough(NodeId decision) {
 // --- Messages ---
 
 void Start(NodeId decision) {
-    if (NodeFirstChild(decision) == 0 || decision == KernelExpiredDecision()) return;
-    if (NodeGetProperty(decision, kMarks, kResetsPaths) != 0) SetAll(decision, IconField::kAvailable, 1);
+    if (NodeFirstChild(decision) == 0 || decision == GetExpiredDecision()) return;
+    if (Setting(decision, kDecisionResetsPaths)) SetAll(decision, IconField::kAvailable, 1);
     SetAll(decision, IconField::kTimesTaken, 0);
     BranchData& data = ChangeBranchData(decision);
     data.count = 0;
@@ -104,21 +90,21 @@ void Start(NodeId decision) {
     data.timeExpired = false;
     TimerControl(data.timerA, TimerOperation::kStart);
     StartTimeLimit(decision);
-    if (RepeatOf(decision) == Repeat::kUntilKey) ArmRepeatKey(true);
+    if (Setting(decision, kDecisionRepeat) == Repeat::kUntilKey) ArmRepeatKey(true);
 }
 
 void Leave(NodeId decision) {
     ClockErase(decision);
     TimerControl(ChangeBranchData(decision).timerA, TimerOperation::kHold);
     RaiseEvent(EngineEvent::kDecision, decision);
-    if (RepeatOf(decision) == Repeat::kUntilKey) ArmRepeatKey(false);
-    StopPerfTiming(2, kDecisionIcon, decision);
+    if (Setting(decision, kDecisionRepeat) == Repeat::kUntilKey) ArmRepeatKey(false);
+    StopPerfTiming(kMeasureFromEnd, kDecisionIcon, decision);
 }
 
 void GoOn(NodeId decision) {
     ChangeBranchData(decision).goesOn = false;
-    if (decision == KernelExpiredDecision()) {
-        KernelExpiredDecision() = 0;
+    if (decision == GetExpiredDecision()) {
+        SetExpiredDecision(0);
         return;
     }
     if (NodeFirstChild(decision) == 0 || HasRepeatedEnough(decision)) return;
@@ -137,18 +123,18 @@ void NotePath(NodeId decision, NodeId path) {
 
 // A decision that repeats lets window messages and keys through between its paths.
 bool MayTakePath(NodeId decision) {
-    if (RepeatOf(decision) == Repeat::kOnce || KernelEndWait(decision)) return true;
+    if (Setting(decision, kDecisionRepeat) == Repeat::kOnce || KernelEndWait(decision)) return true;
     if (KeyIsWaiting() || InputIsWaiting()) {
         KernelSetState(kStateWait);
         return false;
     }
-    stage.flushDisplay();
+    FlushDisplay();
     return true;
 }
 
 void TakePath(NodeId decision) {
     if (!MayTakePath(decision) || !BranchDataOf(decision).goesOn) return;
-    if (NodeId path = ChoosePath(decision); path != 0) KernelJumpTo(decision, path, kEraseLeft | kJumpFlag2);
+    if (NodeId path = ChoosePath(decision); path != 0) KernelJumpTo(decision, path, kEraseLeft);
 }
 
 uint16_t ExecDecisionIcon(const IconExecMessage& message) {
@@ -169,7 +155,7 @@ uint16_t ExecDecisionIcon(const IconExecMessage& message) {
 
 void DecisionTimeExpired(NodeId decision) {
     ChangeBranchData(decision).timeExpired = true;
-    KernelExpiredDecision() = decision;
+    SetExpiredDecision(decision);
     GoTo(decision, kEraseLeft);
 }
 

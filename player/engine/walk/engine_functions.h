@@ -6,6 +6,7 @@ namespace player {
 
 void StartIconFunctions();
 void StartJumpFunctions();
+void StartWindowFunctions();  // and variables: window, screen, pointer and keys
 void StartTimingFunctions();
 void StartFlowVariables();  // about the walk, decisions and time limits
 

@@ -4,11 +4,12 @@
 
 #include "player/core/internal_error.h"
 #include "player/core/resources.h"
+#include "player/engine/buttons/buttons.h"
+#include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/clocks.h"
-#include "player/engine/walk/kernel.h"
-#include "player/engine/walk/stage.h"
 #include "player/engine/state/timing.h"
+#include "player/engine/walk/kernel.h"
 
 namespace player {
 
@@ -31,24 +32,19 @@ uint16_t ExecMapIcon(const IconExecMessage& message) {
 
 // --- Waits ---
 
-constexpr uint16_t kMarks = 0x200;  // and in it:
-constexpr uint16_t kShowsButton = 0x520, kEndsByKey = 0x640, kEndsByClick = 0x780;
-
-bool Has(NodeId icon, uint16_t option) { return NodeGetProperty(icon, kMarks, option) != 0; }
-
 void StartWait(NodeId icon) {
-    stage.flushDisplay();
-    bool hasButton = Has(icon, kShowsButton) && stage.showContinueButton(icon);
+    FlushDisplay();
+    bool hasButton = Setting(icon, kWaitShowsButton);
+    if (hasButton) CreateEngineButton(true, icon, ObjectKind::kContinueButton);
     bool hasLimit = StartTimeLimit(icon);
     KernelSetState(kStateWait);
-    stage.flushDisplay();
-    if (hasLimit || hasButton || Has(icon, kEndsByKey) || Has(icon, kEndsByClick)) return;
-    if (Has(icon, kShowsButton)) LogMissing(icon);
+    FlushDisplay();
+    if (hasLimit || hasButton || Setting(icon, kWaitEndsByKey) || Setting(icon, kWaitEndsByClick)) return;
     EndWaitIcon(icon);
 }
 
 void EraseWait(NodeId icon) {
-    stage.eraseObject(icon, ObjectKind::kContinueButton);
+    EraseIconObject(icon, ObjectKind::kContinueButton);
     ClockErase(icon);
 }
 
@@ -57,14 +53,14 @@ uint16_t ExecWaitIcon(const IconExecMessage& message) {
         case kMsgStart: StartWait(message.icon); return 0;
         case kMsgErase:
             EraseWait(message.icon);
-            StopPerfTiming(2, kWaitIcon, message.icon);
+            StopPerfTiming(kMeasureFromEnd, kWaitIcon, message.icon);
             return 0;
-        case kMsgClick: return Has(message.icon, kEndsByClick) && EndWaitIcon(message.icon);
+        case kMsgClick: return Setting(message.icon, kWaitEndsByClick) && EndWaitIcon(message.icon);
         case kMsgKey:
-            if (Has(message.icon, kEndsByKey)) EndWaitIcon(message.icon);
+            if (Setting(message.icon, kWaitEndsByKey)) EndWaitIcon(message.icon);
             return 1;  // used up in any case
-        case kMsgCallAway: stage.enableContinueButton(message.icon, false); return 0;
-        case kMsgCallBack: stage.enableContinueButton(message.icon, true); return 0;
+        case kMsgCallAway: SetContinueButtonLook(message.icon, false); return 0;
+        case kMsgCallBack: SetContinueButtonLook(message.icon, true); return 0;
         default: return 0;
     }
 }

@@ -33,14 +33,12 @@ enum IconMessageCode : uint16_t {
 // Answers to kMsgChildDone and kMsgPagesEnded.
 enum IconAnswer : uint16_t { kGoOn = 0, kWalkMoved = 1, kRunPlan = 2, kHoldWalk = 3 };
 
-enum JumpMark : uint16_t { kJumpMark1 = 1, kJumpMark2 = 2, kJumpErases = 4 };
-
 struct IconExecMessage {
     IconMessageCode code = kMsgStart;
     NodeId icon = 0;   // whose executor gets it
     NodeId param = 0;  // the other icon of codes 3, 12 and 13
     uint32_t value = 0;
-    uint16_t flags = 0;  // JumpMark, of code 3
+    uint16_t flags = 0;  // JumpFlags (jumps.h), of code 3
 };
 
 using IconExecutor = uint16_t (*)(const IconExecMessage& message);

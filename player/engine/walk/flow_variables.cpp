@@ -37,7 +37,7 @@ NodeId BranchOf(NodeId icon, IconType container) {
 // Code of a library's icon speaks of the icon for which it runs.
 NodeId InContext(NodeId icon) {
     NodeId context = RunVariables().VariableContext();
-    bool inLibrary = icon != 0 && NodeIsAncestor(icon, MakeId(SlotOf(icon), 2));
+    bool inLibrary = icon != 0 && NodeIsAncestor(icon, MakeId(SlotOf(icon), kLibraryRootNumber));
     return inLibrary && context != 0 ? context : icon;
 }
 
@@ -88,49 +88,33 @@ bool AllPathsWereTaken(NodeId decision) {
                                    }) == 0;
 }
 
-// Each row: a variable, and the expression for its value.
-#define SHOWN(name, expression)                                                                          \
-    {                                                                                                    \
-        VariableId(name),                                                                                \
-            []([[maybe_unused]] const VariableCall& call) -> ScriptValue { return expression; }, nullptr \
-    }
-// And one that scripts may assign: what is done with the new `value`.
-#define ASSIGNED(name, expression, assignment)                                           \
-    {                                                                                    \
-        VariableId(name), [](const VariableCall&) -> ScriptValue { return expression; }, \
-            [](const VariableCall&, const ScriptValue& value) { assignment; }            \
-    }
-
 constexpr VariableHandler kVariables[] = {
-    SHOWN("RepCount", static_cast<int32_t>(BranchDataOf(call.icon).count)),
-    SHOWN("PathSelected", NodeBranchPosition(call.icon)),
-    SHOWN("TimesSelected", static_cast<int32_t>(IconRunStateGet(call.icon, IconField::kTimesTaken))),
-    SHOWN("SelectedEver", Truth(IconRunStateGet(call.icon, IconField::kLeft) != 0)),
-    SHOWN("AllSelected", Truth(AllPathsWereTaken(call.icon))),
-    SHOWN("PathCount", NodeCountBranch2(call.icon)),
-    SHOWN("TimeExpired", Truth(BranchDataOf(call.icon).timeExpired)),
+    VARIABLE_ROW("RepCount", static_cast<int32_t>(BranchDataOf(call.icon).count)),
+    VARIABLE_ROW("PathSelected", NodeBranchPosition(call.icon)),
+    VARIABLE_ROW("TimesSelected", static_cast<int32_t>(IconRunStateGet(call.icon, IconField::kTimesTaken))),
+    VARIABLE_ROW("SelectedEver", Truth(IconRunStateGet(call.icon, IconField::kLeft) != 0)),
+    VARIABLE_ROW("AllSelected", Truth(AllPathsWereTaken(call.icon))),
+    VARIABLE_ROW("PathCount", NodeCountBranch2(call.icon)),
+    VARIABLE_ROW("TimeExpired", Truth(BranchDataOf(call.icon).timeExpired)),
 
-    SHOWN("ExecutingIconID", AnswerIcon(call.icon)),
-    SHOWN("ExecutingIconTitle", GetIconTitle(call.icon)),
-    SHOWN("Within", Truth(NodeIsAncestor(KernelCurrentIcon(), call.icon))),
-    SHOWN("CalledFrom", AnswerIcon(GetCalledFrom(call.icon))),
-    SHOWN("CallStackText", CallStackText()),
-    SHOWN("Navigating", int32_t{KernelNavigation().navigating}),
-    SHOWN("NavTo", AnswerIcon(KernelNavigation().to)),
-    SHOWN("NavFrom", AnswerIcon(KernelNavigation().from)),
+    VARIABLE_ROW("ExecutingIconID", AnswerIcon(call.icon)),
+    VARIABLE_ROW("ExecutingIconTitle", GetIconTitle(call.icon)),
+    VARIABLE_ROW("Within", Truth(NodeIsAncestor(KernelCurrentIcon(), call.icon))),
+    VARIABLE_ROW("CalledFrom", AnswerIcon(GetCalledFrom(call.icon))),
+    VARIABLE_ROW("CallStackText", CallStackText()),
+    VARIABLE_ROW("Navigating", int32_t{KernelNavigation().navigating}),
+    VARIABLE_ROW("NavTo", AnswerIcon(KernelNavigation().to)),
+    VARIABLE_ROW("NavFrom", AnswerIcon(KernelNavigation().from)),
 
-    ASSIGNED("Resume", Truth(GetAutoSave()), SetAutoSave(ValueIsTrue(value))),
-    ASSIGNED("ResumeIcon", AnswerIcon(GetResumeIcon()),
+    ASSIGNABLE_ROW("Resume", Truth(GetAutoSave()), SetAutoSave(ValueIsTrue(value))),
+    ASSIGNABLE_ROW("ResumeIcon", AnswerIcon(GetResumeIcon()),
              SetResumeIcon(static_cast<NodeId>(ValueToInteger(value)))),
-    ASSIGNED("IconLog", GetIconLogDepth(), SetIconLogDepth(ValueToInteger(value))),
+    ASSIGNABLE_ROW("IconLog", GetIconLogDepth(), SetIconLogDepth(ValueToInteger(value))),
 
-    SHOWN("TimeRemaining", ClockTimeLeft(call.icon) * 0.001),
-    SHOWN("TimeOutRemaining", GetTimeOutRemaining()),
-    ASSIGNED("TimeOutLimit", GetTimeOutLimit(), SetTimeOutLimit(ValueToReal(value))),
+    VARIABLE_ROW("TimeRemaining", ClockTimeLeft(call.icon) * 0.001),
+    VARIABLE_ROW("TimeOutRemaining", GetTimeOutRemaining()),
+    ASSIGNABLE_ROW("TimeOutLimit", GetTimeOutLimit(), SetTimeOutLimit(ValueToReal(value))),
 };
-
-#undef SHOWN
-#undef ASSIGNED
 
 }  // namespace
 

@@ -2,23 +2,29 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "player/engine/responses/entry_field.h"
+#include "player/engine/responses/response_kinds.h"
+#include "player/engine/showing/display_icon.h"
+#include "player/engine/showing/erasing.h"
+#include "player/engine/showing/positioning.h"
+#include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/walk/engine_functions.h"
-#include "player/engine/showing/erasing.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/kernel.h"
-#include "player/engine/walk/stage.h"
 #include "player/script/language/compiler.h"
 #include "player/script/language/function_table.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/names.h"
 #include "player/script/language/variable_table.h"
+#include "player/script/values/symbols.h"
+#include "player/script/values/text_pattern.h"
+#include "player/store/icons/icon_items.h"
+#include "player/store/pieces/index_slices.h"
 
 namespace player {
 
 namespace {
-
-constexpr unsigned kLastFixedNode = 6;
 
 // The icon of an argument, 0 when there is none such.
 NodeId IconAt(const CallArguments& arguments, int i) {
@@ -36,7 +42,7 @@ NodeId OwnIconAt(const CallArguments& arguments, int i) {
 // Scripts count a framework's lists 0 (its pages), 1 and 2. No icon hangs in list 0 of the tree.
 int ListAt(const CallArguments& arguments, int i) {
     int32_t list = arguments.Integer(i);
-    return list >= 0 && list <= 2 ? list + 2 : 0;
+    return list >= 0 && list <= kExitPaneList - kChildrenList ? kChildrenList + list : 0;
 }
 
 ScriptValue AnswerIcon(NodeId icon) { return static_cast<int32_t>(icon); }
@@ -95,16 +101,75 @@ ScriptValue IconID(const CallArguments& arguments) {
     NodeId icon = 0;
     ScriptError error = ScriptError::kNone;
     if (arguments[0].IsString()) {
-        error = ExprFindIcon(arguments.icon(), arguments.Text(0), icon);
+        std::string_view title = arguments.Text(0);
+        error = title.empty() ? ScriptError::kUnknownIcon : ExprFindIcon(arguments.icon(), title, icon);
     } else {
         icon = MakeId(kPieceSlot, static_cast<uint32_t>(arguments.Integer(0)));
         if (!NodeIsValid(icon)) error = ScriptError::kUnknownIcon;
     }
-    bool found = error == ScriptError::kNone;
-    KeepVariable(VariableId("EvalStatus"), static_cast<int32_t>(error));
-    KeepVariable(VariableId("EvalMessage"),
-                 found ? std::string() : ExprErrorText(error, ValueText(arguments[0]).view()));
-    return AnswerIcon(found ? icon : 0);
+    ReportEvaluation(error, ValueText(arguments[0]));
+    return AnswerIcon(error == ScriptError::kNone ? icon : 0);
+}
+
+ScriptValue IconTitleShort(const CallArguments& arguments) {
+    NodeId icon = OwnIconAt(arguments, 0);
+    return icon == 0 ? std::string() : PreparePattern(GetIconTitle(icon));
+}
+
+ScriptValue Keywords(const CallArguments& arguments) {
+    NodeId icon = IconAt(arguments, 0);
+    std::string words = icon == 0 ? std::string() : LoadMappedStringList(icon);
+    if (words.ends_with('\0')) words.pop_back();
+    std::ranges::replace(words, '\0', ' ');
+    return words;
+}
+
+ScriptValue PageContaining(const CallArguments& arguments) {
+    NodeId page = IconAt(arguments, 0), wanted = IconAt(arguments, 1);
+    if (page == 0 || (arguments.Has(1) && NodeGetType(wanted) != kFrameworkIcon)) return 0;
+    NodeId framework = NodeForEachChild(page, NodeWalk::kAncestors, [&](NodeId parent) {
+        if (wanted != 0 ? parent == wanted : NodeGetType(parent) == kFrameworkIcon) return false;
+        page = parent;
+        return true;
+    });
+    return AnswerIcon(framework != 0 ? page : 0);
+}
+
+// --- Stored sizes and objects ---
+
+ScriptValue DisplaySize(NodeId icon) {
+    if (!NodeTypeHasDisplay(NodeGetType(icon))) return {};
+    Point size = StoredDisplaySize(icon);
+    return NewPointValue(size.x, size.y);
+}
+
+ScriptValue ResponseSize(NodeId icon) {
+    uint8_t kind = NodeGetKind(icon);
+    bool hasArea = kind == kHotSpotResponse || kind == kTargetAreaResponse || kind == kButtonResponse;
+    if (NodeGetType(NodeGetParent(icon)) != kInteractionIcon || !(hasArea || kind == kTextEntryResponse))
+        return {};
+    platform::Rect rect =
+        hasArea ? NodeGetKindRect(icon) : StoredFieldRect(icon);
+    return NewPointValue(rect.width(), rect.height());
+}
+
+ScriptValue GetPostSize(const CallArguments& arguments) {
+    NodeId icon = IconAt(arguments, 0);
+    if (arguments.SymbolAt(1) == SymbolId("display")) return DisplaySize(icon);
+    return arguments.SymbolAt(1) == SymbolId("response") ? ResponseSize(icon) : ScriptValue();
+}
+
+ScriptValue SetMotionObject(const CallArguments& arguments) {
+    constexpr size_t kItemSize = 8;
+    NodeId motion = IconAt(arguments, 0);
+    if (arguments.count() != 2 || NodeGetType(motion) != kMotionIcon) return 0;
+    uint16_t object = NumberOf(static_cast<NodeId>(arguments.Integer(1)));
+    std::span<const uint8_t> old = WorldGetNodeItemPtr(motion, kPlacedObjectItem);
+    Bytes item(old.begin(), old.end());
+    item.resize(kItemSize);
+    if (LoadU16(item.data()) == object) return 1;
+    StoreU32(item.data(), object);  // and kind 0; the point behind them stays
+    return WorldSetNodeItemData(motion, kPlacedObjectItem, item) == ErrorCode::kOk;
 }
 
 // --- The icon log ---
@@ -151,7 +216,7 @@ ScriptValue Display(const CallArguments& arguments, bool staysUntilErased) {
     static bool running = false;
     OnlyOnce once(running);
     NodeId icon = OwnIconAt(arguments, 0);
-    if (once && NodeTypeHasDisplay(NodeGetType(icon))) stage.redisplay(icon, staysUntilErased);
+    if (once && NodeTypeHasDisplay(NodeGetType(icon))) RedisplayIcon(icon, staysUntilErased);
     return 0;
 }
 
@@ -164,14 +229,14 @@ ScriptValue ShowResponse(const CallArguments& arguments) {
     OnlyOnce once(running);
     NodeId response = OwnIconAt(arguments, 0);
     if (once && NodeParentIsType4(response)) {
-        stage.showResponse(response, kShow);
-        stage.flushDisplay();
+        CallResponseHandler(response, {kShow ? ResponseMsg::kShow : ResponseMsg::kHide});
+        FlushDisplay();
     }
     return 0;
 }
 
 ScriptValue EraseAll(const CallArguments&) {
-    stage.eraseAllObjects();
+    EraseAllIconObjects();
     return 0;
 }
 
@@ -181,15 +246,14 @@ ScriptValue EraseIcon(const CallArguments& arguments) {
     NodeId icon = IconAt(arguments, 0);
     if (icon == 0 || icon == KernelCurrentIcon()) return 0;
     bool isCalculation = NodeGetType(icon) == kCalculationIcon;
-    stage.eraseObject(icon, isCalculation ? ObjectKind::kFunctionPicture : ObjectKind::kDisplay);
+    EraseIconObject(icon, isCalculation ? ObjectKind::kFunctionPicture : ObjectKind::kDisplay);
     return 0;
 }
 
 ScriptValue LayerDisplay(const CallArguments& arguments) {
     NodeId icon = arguments.Has(1) ? IconAt(arguments, 1) : KernelCurrentIcon();
     if (!NodeTypeHasDisplay(NodeGetType(icon))) return 0;
-    int layer = std::clamp<int>(arguments.Integer(0), INT16_MIN, INT16_MAX);
-    stage.setLayer(icon, NodeGetType(icon) == kMovieIcon ? std::max(layer, 1) : layer);
+    SetIconDisplayLayer(icon, arguments.Integer(0));
     return 0;
 }
 
@@ -207,11 +271,10 @@ void MakeAllAvailable(NodeId decision) {
 // The decision entered last gives back the path that it took last; all of them when each is taken only once and
 // none is left.
 void ReplaceLastPath() {
-    constexpr int kRandomAny = 2, kCalculated = 3;
     NodeId decision = GetLastDecisionIcon();
     if (decision == 0 || BranchDataOf(decision).value == 0) return;
-    int branching = NodeGetProperty(decision, 0x200, 0x318);
-    bool takesEachOnce = branching != kRandomAny && branching != kCalculated;
+    Branching branching = Setting(decision, kDecisionBranching);
+    bool takesEachOnce = branching != Branching::kRandomAny && branching != Branching::kCalculated;
     bool someLeft = NodeForEachChild(decision, NodeWalk::kChildren, [](NodeId path) {
                         return IconRunStateGet(path, IconField::kAvailable) == 0;
                     }) != 0;
@@ -254,6 +317,11 @@ constexpr FunctionHandler kFunctions[] = {
     {FunctionId("IconTypeName"), IconTypeName},
     {FunctionId("IconID"), IconID},
     {FunctionId("IconTitle"), IconTitle},
+    {FunctionId("IconTitleShort"), IconTitleShort},
+    {FunctionId("Keywords"), Keywords},
+    {FunctionId("PageContaining"), PageContaining},
+    {FunctionId("GetPostSize"), GetPostSize},
+    {FunctionId("SetMotionObject"), SetMotionObject},
     {FunctionId("IconLogID"), IconLogID},
     {FunctionId("IconLogTitle"), IconLogTitle},
     {FunctionId("DisplayIcon"), DisplayIcon},

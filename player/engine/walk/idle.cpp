@@ -4,14 +4,17 @@
 
 #include "platform/system/clock.h"
 #include "platform/windows/windows.h"
+#include "player/core/internal_error.h"
 #include "player/core/player_state.h"
-#include "player/engine/state/clocks.h"
-#include "player/engine/walk/kernel.h"
+#include "player/engine/buttons/buttons.h"
+#include "player/engine/plugins/modlet_events.h"
 #include "player/engine/responses/keys.h"
+#include "player/engine/showing/presentation.h"
+#include "player/engine/state/clocks.h"
 #include "player/engine/state/run_state.h"
-#include "player/engine/walk/stage.h"
 #include "player/engine/state/tasks.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/kernel.h"
 #include "player/host/services/notifications.h"
 
 namespace player {
@@ -22,8 +25,10 @@ namespace {
 
 constexpr int kIdleTimer = 2;  // of the main window
 constexpr uint32_t kLongestSleep = 0xFFFE;
-constexpr uint32_t kShortestSleep = 2;  // things that move always are due: they keep pace with the display
-constexpr uint32_t kSpan = 4;           // milliseconds that the walk runs before others get their turn
+constexpr uint32_t kPace = 4;  // milliseconds of sleep between two runs of a task that is always due
+constexpr uint32_t kSpan = 4;  // milliseconds that the walk runs before others get their turn
+
+bool (*pumpMessages)() = nullptr;
 
 bool CanPlay() { return !KernelIsPaused() && RecordSessionIsActive() && IsWindow(GetMainWindow()); }
 
@@ -32,11 +37,28 @@ bool WalkIsBusy() {
     return KernelIsBusy() || (KernelState() == kStateWait && KernelCurrentType() == kDecisionIcon);
 }
 
-void ExecEngineSlice() {
-    stage.deliverPluginEvents();
+// One step, and what may interrupt the walk before it. True when there is nothing to do now.
+bool ExecEngineSlice() {
+    static_cast<void>(ZelBroadcastNotification(kZelNotifyTimer));
+    EventQueueDispatch();
     while (ProcessKeyQueue() && !KernelIsBusy()) continue;
+    return ExecKernelStep();
+}
+
+void WalkOneSpan() {
     uint32_t end = ClockMs() + kSpan;
-    while (!ExecKernelStep() && CanPlay() && !IsDue(ClockMs(), end) && !InputIsWaiting()) continue;
+    while (CanPlay() && !ExecEngineSlice()) {
+        if (NewTaskIsDue() || IsDue(ClockMs(), end) || InputIsWaiting()) return;
+    }
+}
+
+void SetAlarm() {
+    uint32_t next = std::min(TaskTimeToNext(), ZelTimerNotifyDelay(false));
+    if (next == kNoTask) {
+        KillTimer(GetMainWindow(), kIdleTimer);
+    } else {
+        SetTimer(GetMainWindow(), kIdleTimer, next == 0 ? kPace : std::min(next, kLongestSleep));
+    }
 }
 
 }  // namespace
@@ -54,20 +76,16 @@ bool InputIsWaiting() {
 }
 
 bool ExecIdleStep(uint16_t taskClasses) {
-    if (CanPlay()) ExecEngineSlice();
+    WalkOneSpan();
     static_cast<void>(ZelBroadcastNotification(kZelNotifyTimer));
     RunDueTasks(taskClasses);
-    if (CanPlay() && (WalkIsBusy() || TriggersArePending())) return false;
-    stage.updateButtons();
-    if (stage.wantsIdleUpdate()) stage.flushDisplay();
-    if (stage.deliverOnePluginEvent()) return false;
-
-    uint32_t next = std::min(TaskTimeToNext(), ZelTimerNotifyDelay(true));
-    if (next == kNoTask) {
-        KillTimer(GetMainWindow(), kIdleTimer);
-    } else {
-        SetTimer(GetMainWindow(), kIdleTimer, std::clamp(next, kShortestSleep, kLongestSleep));
-    }
+    StartTimeoutClock();
+    // A key that was refused before the last step or task may be welcome now.
+    if (CanPlay() && (WalkIsBusy() || TriggersArePending() || ProcessKeyQueue())) return false;
+    FlushPendingButtonLooks();
+    FlushDisplay();
+    if (CanPlay() && EventQueueHasDeliverable()) return false;
+    SetAlarm();
     return true;
 }
 
@@ -75,9 +93,16 @@ void ExecIdleLoop(uint16_t taskClasses) {
     Message message;
     while (!PlayerIsQuitting() && !PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep)) {
         if (ExecIdleStep(taskClasses)) return;
-        StartTimeoutClock();
     }
 }
+
+bool IdleWithinScript(uint16_t taskClasses, uint32_t longestSleep) {
+    if (pumpMessages == nullptr) ReportInternalError("idle", 1);
+    if (ExecIdleStep(taskClasses)) WaitForMessage(longestSleep);
+    return pumpMessages();
+}
+
+void SetMessagePump(bool (*pump)()) { pumpMessages = pump; }
 
 void KickIdleTimer() { PostMessage(GetMainWindow(), kWmTimer, kIdleTimer, 0); }
 

@@ -2,8 +2,11 @@
 // out when the kernel's step is over, and ends the script that called it.
 #include <utility>
 
+#include "player/display/transitions/transitions.h"
+#include "player/engine/showing/presentation.h"
 #include "player/engine/state/clocks.h"
 #include "player/engine/walk/engine_functions.h"
+#include "player/engine/walk/jump_out.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/walk/piece_jumps.h"
 #include "player/engine/state/run_state.h"
@@ -11,6 +14,7 @@
 #include "player/script/functions/functions.h"
 #include "player/script/language/interpreter.h"
 #include "player/store/files/file_layer.h"
+#include "player/store/files/path_text.h"
 #include "player/ui/show_message.h"
 
 namespace player {
@@ -33,7 +37,6 @@ ScriptValue PostCall(std::function<void()> callback) {
 // --- Within the piece ---
 
 ScriptValue GoToIcon(const CallArguments& arguments) {
-    constexpr unsigned kLastFixedNode = 6;
     auto icon = static_cast<NodeId>(arguments.Integer(0));
     if (!NodeIsValid(icon) || NumberOf(icon) <= kLastFixedNode || icon == KernelCurrentIcon()) return 0;
     return PostAndStop({.kind = ExecRequestKind::kJump, .icon = icon, .callback = {}});
@@ -51,7 +54,10 @@ ScriptValue TimeOutGoTo(const CallArguments& arguments) {
 // --- To other pieces ---
 
 void Jump(SwitchRequest request, bool returns) {
-    if (SwitchPiece(request) && returns) PushJump(request.leftPiece, request.leftRecords, request.variables);
+    int transition = KeepJumpTransition(kRootIcon);
+    if (!SwitchPiece(request)) return;
+    if (transition != kTransitionKindNone) ForgetDisplayTransition(transition);
+    if (returns) PushJump(request.leftPiece, request.leftRecords, request.variables);
 }
 
 ScriptValue JumpToFile(const CallArguments& arguments, bool returns) {
@@ -88,6 +94,17 @@ ScriptValue ResumeFile(const CallArguments& arguments) {
     return PostCall([file] { ResumeJumpFile(file); });
 }
 
+// --- To other programs ---
+
+ScriptValue PostJumpOut(const CallArguments& arguments, JumpOutRequest::Kind kind) {
+    const JumpOutRequest request = {kind, FileSpec(NormalizePathText(arguments.Text(0))),
+                                    FileSpec(NormalizePathText(arguments.Text(1)))};
+    for (const FileSpec& file : {request.program, request.document}) {
+        if (!file.empty() && !FileSpecIsValid(file)) return static_cast<int32_t>(ErrorCode::kInvalidName);
+    }
+    return PostCall([request] { RunJumpOut(request); });
+}
+
 // --- Ending ---
 
 ScriptValue EndBy(const CallArguments& arguments, bool restart) {
@@ -109,6 +126,9 @@ constexpr FunctionHandler kFunctions[] = {
     {FunctionId("JumpFileReturn"), JumpFileReturn},
     {FunctionId("ResumeFileName"), ResumeFileName},
     {FunctionId("ResumeFile"), ResumeFile},
+    FUNCTION_ROW("JumpOut", PostJumpOut(arguments, JumpOutRequest::Kind::kOpenAndQuit)),
+    FUNCTION_ROW("JumpOutReturn", PostJumpOut(arguments, JumpOutRequest::Kind::kOpen)),
+    FUNCTION_ROW("JumpPrintReturn", PostJumpOut(arguments, JumpOutRequest::Kind::kPrint)),
     {FunctionId("Quit"), Quit},
     {FunctionId("QuitRestart"), QuitRestart},
 };

@@ -1,20 +1,24 @@
 // Carrying out the steps of a jump's plan.
-#include "player/engine/state/branch_data.h"
-#include "player/engine/walk/calls.h"
+#include "player/engine/pages/navigation.h"
+#include "player/engine/playing/sound_channel.h"
+#include "player/engine/playing/video_icon.h"
+#include "player/engine/responses/arming.h"
+#include "player/engine/responses/interaction.h"
+#include "player/engine/responses/judging.h"
 #include "player/engine/showing/erasing.h"
+#include "player/engine/showing/presentation.h"
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/sequences.h"
+#include "player/engine/state/triggers.h"
+#include "player/engine/walk/calls.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel.h"
-#include "player/engine/state/sequences.h"
-#include "player/engine/walk/stage.h"
 #include "player/engine/walk/step_plan.h"
-#include "player/engine/state/triggers.h"
 
 namespace player {
 
 namespace {
-
-constexpr uint16_t kBranchKind = 0x100, kBranchKindSpec = 0x430;
 
 // --- On the way in ---
 
@@ -28,22 +32,22 @@ void PassContainer(NodeId icon, NodeId child, bool inside, uint16_t flags) {
     if (!inside) {
         CallIconExec({.code = kMsgStartByJump, .icon = icon});
     } else if (NodeGetType(icon) == kInteractionIcon) {
-        stage.forgetJudging(icon);
+        JudgeForgetRecord(icon);
     }
-    CallIconExec({.code = kMsgJumpFrom, .icon = icon, .param = child, .flags = MarksOfFlags(flags)});
+    CallIconExec({.code = kMsgJumpFrom, .icon = icon, .param = child, .flags = flags});
 }
 
 // What comes behind the child in its map has not been reached yet: nothing of it may show or play.
 void PassMap(NodeId child, uint16_t flags) {
     if ((flags & kEraseLeft) == 0) return;
-    stage.clearTransition();
+    ClearDisplayTransition();
     NodeForEachChild(child, NodeWalk::kNextSiblings, [](NodeId icon) {
         if (unsigned number = GetIconSequence(icon); number != 0) {
-            stage.eraseSequences(number, number);
+            EraseObjectsInSequenceRange(number, number);
             FreeSequenceRange(number, number);
         }
-        if (NodeIsAncestor(stage.playingSound(), icon)) stage.stopSound();
-        if (NodeIsAncestor(stage.openVideo(), icon)) stage.closeVideo();
+        if (NodeIsAncestor(CurrentSoundIcon(), icon)) StopSound();
+        if (NodeIsAncestor(GetVideoIcon(), icon)) VideoClose();
         return true;
     });
 }
@@ -60,18 +64,10 @@ void PassThrough(NodeId icon, NodeId child, NodeId common, uint16_t flags) {
         case kMentorixIcon: PassMap(child, flags); break;
         default: break;
     }
-    RaiseIfWatched(icon);
+    MarkIfWatched(icon);
 }
 
 // --- On the way out ---
-
-void EraseInteraction(NodeId icon) {
-    constexpr uint16_t kTransitionName = 67;
-    stage.setTransition(NodeGetProperty(icon, 0x406, 1), icon, kTransitionName);
-    for (ObjectKind kind : {ObjectKind::kDisplay, ObjectKind::kFunctionPicture, ObjectKind::kHotSpots}) {
-        stage.eraseObject(icon, kind);
-    }
-}
 
 // The display of an icon that is left without erasing belongs to a container from now on.
 void HandOverDisplay(NodeId icon, NodeId target) {
@@ -79,7 +75,7 @@ void HandOverDisplay(NodeId icon, NodeId target) {
     NodeId parent = NodeGetParent(icon);
     NodeId container = NodeContainerAncestor(target);
     bool staysHere = container == 0 || container == parent || NodeIsInBranch(icon) ||
-                     NodeGetProperty(icon, kBranchKind, kBranchKindSpec) != kBranchReturns;
+                     Setting(icon, kResponseBranch) != ResponseBranch::kReturn;
     if (staysHere) {
         MarkContainerErase(parent, icon);
     } else {
@@ -91,14 +87,14 @@ void ExitIcon(NodeId icon, NodeId target, uint16_t flags) {
     bool erases = (flags & kEraseLeft) != 0;
     uint8_t type = NodeGetType(icon);
     CallIconExec({.code = kMsgErase, .icon = icon});
-    if (erases && type == kInteractionIcon && EraseLevel(icon) <= kLevelLeave) EraseInteraction(icon);
-    stage.eraseObject(icon, ObjectKind::kContinueButton);
+    if (erases && type == kInteractionIcon && EraseLevel(icon) <= kLevelLeave) EraseInteractionDisplays(icon);
+    EraseIconObject(icon, ObjectKind::kContinueButton);
     if (erases && NodeIsContainerType(type)) {
         EraseContainerLevel(icon, kLevelLeave);
     } else if (NodeHangsInContainer(icon)) {
         HandOverDisplay(icon, target);
     }
-    RaiseIfWatched(icon);
+    MarkIfWatched(icon);
 }
 
 }  // namespace
@@ -115,9 +111,9 @@ bool RunStep(const PlanStep& step) {
                 NextSequenceNumber();
             }
             return true;
-        case StepKind::kDisarmResponses: stage.disarmResponsesUnder(step.a); return true;
+        case StepKind::kDisarmResponses: DisarmPerpetualResponsesUnder(step.a); return true;
         case StepKind::kNavigation:
-            KernelNavigation() = {step.a, step.b, step.flags};
+            KernelSetNavigation({step.a, step.b, step.flags});
             RaiseEvent(EngineEvent::kNavigation);
             return true;
         case StepKind::kDropCall: DropCall(step.a); return true;
@@ -125,7 +121,7 @@ bool RunStep(const PlanStep& step) {
         case StepKind::kEraseLevel: EraseContainerLevel(step.a, step.flags); return true;
         case StepKind::kArrive:
             KernelSetCurrent(step.a, static_cast<EngineState>(step.argument));
-            if (NodeIsInBranch(step.a)) stage.notePageShown(step.a, step.flags);
+            if (NodeIsInBranch(step.a)) NotePageShown(step.a, step.flags);
             return true;
         case StepKind::kArriveAndCall:
             KernelSetCurrent(step.a, static_cast<EngineState>(step.argument));

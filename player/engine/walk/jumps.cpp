@@ -3,37 +3,23 @@
 
 #include <vector>
 
-#include "player/engine/state/branch_data.h"
-#include "player/engine/walk/calls.h"
 #include "player/engine/showing/erasing.h"
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/triggers.h"
+#include "player/engine/walk/calls.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/walk/step_plan.h"
-#include "player/engine/state/triggers.h"
 
 namespace player {
 
 namespace {
 
-// A framework's lists.
-constexpr int kPages = 2, kEntryList = 3, kExitList = 4;
-
 bool IsFramework(NodeId icon) { return NodeGetType(icon) == kFrameworkIcon; }
-
-// Lets one of the framework's lists run, while scripts see the page that is left or entered.
-void EnterListSteps(int list, NodeId framework, NodeId from, NodeId to) {
-    constexpr uint16_t kNavigating = 1;
-    NodeId head = NodeListHead(framework, list);
-    if (head == 0) return;
-    const NavigationContext before = KernelNavigation();
-    PlanPush({.kind = StepKind::kNavigation, .a = from, .b = to, .flags = kNavigating});
-    PlanPush({.kind = StepKind::kRunList, .a = framework, .b = head});
-    PlanPush({.kind = StepKind::kNavigation, .a = before.from, .b = before.to, .flags = before.navigating});
-}
 
 void LeaveCallSteps(NodeId icon, NodeId parent, uint16_t flags) {
     if (IsFramework(parent)) {
-        EnterListSteps(kExitList, parent, icon, 0);
+        EnterListSteps(kExitPaneList, parent, icon, 0);
         PlanPush({.kind = StepKind::kDisarmResponses, .a = parent});
     }
     if ((flags & kEraseLeft) != 0 || IsFramework(parent)) {
@@ -42,43 +28,11 @@ void LeaveCallSteps(NodeId icon, NodeId parent, uint16_t flags) {
     PlanPush({.kind = StepKind::kDropCall, .a = icon});
 }
 
-// Leaves icons from the inside out, through calls back to their callers, up to the one that holds the target.
-NodeId ExitSteps(NodeId from, NodeId target, uint16_t flags) {
-    const std::vector<CallListEntry>& calls = KernelCallList();
-    NodeId targetParent = NodeGetParent(target);
-    size_t call = calls.size();
-    NodeId previous = 0;
-    // No way out is longer than this, unless damaged links lead in a ring.
-    uint64_t left = uint64_t{WorldNodeCount(SlotOf(from))} * (calls.size() + 1);
-    for (NodeId icon = from; icon != 0 && left > 0; --left) {
-        NodeId parent = NodeGetParent(icon);
-        int list = IsFramework(icon) && previous != 0 ? NodeBranchSlot(icon, previous) : 0;
-        if (list == kEntryList) MarkEntryPaneErase(icon);
-        if (icon != target && NodeIsAncestor(target, icon)) return icon;
-        if (IsFramework(icon) && list != kExitList) EnterListSteps(kExitList, icon, previous, 0);
-        PlanPush({.kind = StepKind::kExit, .a = icon, .b = target, .flags = flags});
-
-        if (call == 0 || calls[call - 1].called != icon) {
-            previous = icon;
-            icon = parent;
-            continue;
-        }
-        if (parent == targetParent && SameCallScope(target, icon, parent)) {
-            PlanPush({.kind = StepKind::kRetargetCall, .a = icon, .b = target});
-            return parent;
-        }
-        LeaveCallSteps(icon, parent, flags);
-        previous = 0;
-        icon = calls[--call].caller.icon;
-    }
-    return 0;
-}
-
 void FrameworkEntrySteps(NodeId framework, NodeId child) {
     PlanPush({.kind = StepKind::kNumber, .a = framework});
     int list = NodeBranchSlot(framework, child);
-    if (list == kPages) {
-        EnterListSteps(kEntryList, framework, 0, child);
+    if (list == kChildrenList) {
+        EnterListSteps(kEntryPaneList, framework, 0, child);
     } else {
         PlanPush({.kind = StepKind::kNumber, .a = NodeListHead(framework, list)});
     }
@@ -101,42 +55,79 @@ void EntrySteps(NodeId common, NodeId target, uint16_t flags) {
 
 }  // namespace
 
+void EnterListSteps(int list, NodeId framework, NodeId from, NodeId to) {
+    constexpr uint16_t kNavigating = 1;
+    NodeId head = NodeListHead(framework, list);
+    if (head == 0) return;
+    const NavigationContext before = KernelNavigation();
+    PlanPush({.kind = StepKind::kNavigation, .a = from, .b = to, .flags = kNavigating});
+    PlanPush({.kind = StepKind::kRunList, .a = framework, .b = head});
+    PlanPush({.kind = StepKind::kNavigation, .a = before.from, .b = before.to, .flags = before.navigating});
+}
+
+ExitEnd ExitSteps(NodeId from, NodeId target, NodeId stopAt, uint16_t flags) {
+    const std::vector<CallListEntry>& calls = KernelCallList();
+    NodeId targetParent = NodeGetParent(target);
+    size_t call = calls.size();
+    NodeId previous = 0;
+    // No way out is longer than this, unless damaged links lead in a ring.
+    uint64_t left = uint64_t{WorldNodeCount(SlotOf(from))} * (calls.size() + 1);
+    for (NodeId icon = from; icon != 0 && left > 0; --left) {
+        NodeId parent = NodeGetParent(icon);
+        int list = IsFramework(icon) && previous != 0 ? NodeBranchSlot(icon, previous) : 0;
+        if (list == kEntryPaneList) MarkEntryPaneErase(icon);
+        if (target != 0 && icon != target && NodeIsAncestor(target, icon)) return {icon};
+        if (IsFramework(icon) && list != kExitPaneList) EnterListSteps(kExitPaneList, icon, previous, 0);
+        PlanPush({.kind = StepKind::kExit, .a = icon, .b = target, .flags = flags});
+
+        bool wasCalled = call != 0 && calls[call - 1].called == icon;
+        if (stopAt != 0 && parent == stopAt) return {icon, wasCalled};
+        if (!wasCalled) {
+            previous = icon;
+            icon = parent;
+            continue;
+        }
+        if (target != 0 && parent == targetParent && SameCallScope(target, icon, parent)) {
+            PlanPush({.kind = StepKind::kRetargetCall, .a = icon, .b = target});
+            return {parent};
+        }
+        LeaveCallSteps(icon, parent, flags);
+        previous = 0;
+        icon = calls[--call].caller.icon;
+    }
+    return {};
+}
+
 void GoTo(NodeId target, uint16_t flags) {
     if (!NodeIsValid(target)) return;
     NodeId from = KernelLastCurrentIcon();
     KernelReleaseHold(true);
     PlanReset(OldPlan::kDrop);
-    KernelNavigation() = {};
-    EntrySteps(ExitSteps(from, target, flags), target, flags);
+    KernelSetNavigation({});
+    EntrySteps(ExitSteps(from, target, 0, flags).icon, target, flags);
     PlanPush({.kind = StepKind::kArrive, .a = target, .argument = kStateEnter, .flags = flags});
     RunStepPlan();
 }
 
 void JumpToIcon(NodeId icon) {
-    bool returns = NodeParentIsType4(icon) && NodeGetProperty(icon, 0x100, 0x430) == kBranchReturns;
+    bool returns = NodeParentIsType4(icon) && Setting(icon, kResponseBranch) == ResponseBranch::kReturn;
     if (returns) {
         CallIcon(icon, true);
     } else {
-        GoTo(icon, kEraseLeft | kJumpFlag2);
+        GoTo(icon, kEraseLeft | kCountsTry);
     }
-}
-
-uint16_t MarksOfFlags(uint16_t flags) {
-    return static_cast<uint16_t>(((flags & kJumpFlag4) != 0 ? kJumpMark1 : 0) |
-                                 ((flags & kJumpFlag2) != 0 ? kJumpMark2 : 0) |
-                                 ((flags & kEraseLeft) != 0 ? kJumpErases : 0));
 }
 
 void KernelJumpTo(NodeId from, NodeId to, uint16_t flags) {
     if ((flags & kEraseLeft) != 0) EraseContainerLevel(from, kLevelJump);
-    CallIconExec({.code = kMsgJumpFrom, .icon = from, .param = to, .flags = MarksOfFlags(flags)});
+    CallIconExec({.code = kMsgJumpFrom, .icon = from, .param = to, .flags = flags});
     NodeId previous = KernelLastCurrentIcon();
     KernelSetCurrent(to, kStateEnter);
-    if (!NodeIsAncestor(to, previous)) RaiseIfWatched(to);
+    if (!NodeIsAncestor(to, previous)) MarkWatchedBetween(previous, to);
 }
 
 bool JumpToList(NodeId framework) {
-    NodeId head = NodeListHead(framework, kEntryList);
+    NodeId head = NodeListHead(framework, kEntryPaneList);
     if (head == 0) return false;
     KernelSetCurrent(head, kStateEnter);
     return true;

@@ -10,9 +10,9 @@
 namespace player {
 
 enum JumpFlags : uint16_t {
-    kEraseLeft = 1,  // what the icons that are left have displayed
-    kJumpFlag2 = 2,  // handed on to executors
-    kJumpFlag4 = 4,
+    kEraseLeft = 1,     // what the icons that are left have displayed
+    kCountsTry = 2,     // for an interaction whose response is entered: it counts a try,
+    kKeepsJudging = 4,  // or goes on with the answer that it has judged already
     kNoPageHistory = 8,
 };
 
@@ -21,9 +21,12 @@ void JumpToIcon(NodeId icon);  // a call when the icon is a response that return
 // Within a container, from it to one of its icons.
 void KernelJumpTo(NodeId from, NodeId to, uint16_t flags);
 
-void CallIcon(NodeId icon, bool erase);
+void CallIcon(NodeId icon, bool countsTry);
+void PushCall(NodeId icon,
+              NodeId parent);  // its first half: notes where to return to, and leaves the walk there
 bool CallReturn(NodeId icon);
-void ReturnFromCall(NodeId response);  // a response that returns has run
+// A response that returns has run. False when it was not called: then its interaction is entered anew.
+bool ReturnFromCall(NodeId response);
 bool IsCalledIcon(NodeId icon);
 bool InCalledScope(NodeId page);
 

@@ -2,17 +2,19 @@
 
 #include <utility>
 
-#include "player/engine/state/branch_data.h"
+#include "player/engine/buttons/buttons.h"
+#include "player/engine/playing/sound_channel.h"
+#include "player/engine/responses/interaction.h"
 #include "player/engine/showing/erasing.h"
+#include "player/engine/showing/icon_objects.h"
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/run_state.h"
+#include "player/engine/state/sequences.h"
+#include "player/engine/state/timing.h"
+#include "player/engine/state/triggers.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel_data.h"
-#include "player/engine/responses/keys.h"
-#include "player/engine/state/run_state.h"
-#include "player/engine/state/sequences.h"
-#include "player/engine/walk/stage.h"
-#include "player/engine/state/timing.h"
-#include "player/engine/state/triggers.h"
 #include "player/script/language/property_value.h"
 
 namespace player {
@@ -37,7 +39,6 @@ bool CarryOutRequest() {
     switch (request.kind) {
         case ExecRequestKind::kNone: return false;
         case ExecRequestKind::kJump: JumpToIcon(request.icon); break;
-        case ExecRequestKind::kEndPiece: EndPiece(QuitMode::kReturn, false); break;
         case ExecRequestKind::kRestart: RestartRunState(); break;
         case ExecRequestKind::kCall: request.callback(); break;
     }
@@ -75,7 +76,7 @@ void EnterContainer(NodeId icon) {
 }
 
 bool MustWaitForSound(NodeId icon) {
-    return place.type == kSoundIcon && NodeGetProperty(icon, 0x202, 0x308) != 0 && stage.playingSound() != 0;
+    return place.type == kSoundIcon && Setting(icon, kSoundWaitsForPrevious) && CurrentSoundIcon() != 0;
 }
 
 void Enter() {
@@ -85,7 +86,7 @@ void Enter() {
     place.state = kStateRun;
     if (MustWaitForSound(icon)) {
         place.state = kStatePreloadWait;
-        stage.startSoundLater(icon);
+        SetSoundPreloadIcon(icon);
     } else if (HasBranches(place.type)) {
         EnterContainer(icon);
     } else {
@@ -104,7 +105,7 @@ void Run() {
 
 bool CanHoldAfter(NodeId icon) {
     if (NumberOf(icon) == NumberOf(kRootIcon)) return false;
-    if (place.type == kInteractionIcon) return NodeFirstChild(icon) == 0 || !stage.keepsInteraction(icon);
+    if (place.type == kInteractionIcon) return NodeFirstChild(icon) == 0 || !AllResponsesPerpetual(icon);
     return NodeParentIsType5(icon);
 }
 
@@ -117,11 +118,10 @@ void ReturnToContainer(NodeId container) {
 void NoteMoved(NodeId left, uint8_t type) {
     RaiseIfWatched(left);
     bool isPlain = type == kMapIcon || type == kWaitIcon || type == kCalculationIcon || type == kMentorixIcon;
-    if (isPlain && GetPerfState().measuredMode == 2) StopPerfTiming(2, type, left);
+    if (isPlain) StopPerfTiming(kMeasureFromEnd, type, left);
 }
 
 bool Advance() {
-    constexpr int kPages = 2;
     NodeId icon = place.icon;
     auto type = static_cast<uint8_t>(place.type);
     if (HasBranches(type)) {
@@ -134,11 +134,11 @@ bool Advance() {
         return true;
     }
     uint8_t parentType = NodeGetType(parent);
-    bool keepsWalk = parentType == kInteractionIcon || parentType == kDecisionIcon ||
-                     (parentType == kFrameworkIcon && NodeBranchSlot(parent, icon) == kPages);
-    if (keepsWalk || IsMedia(parentType)) {
+    bool keepsWalk = parentType == kInteractionIcon || parentType == kDecisionIcon || IsMedia(parentType) ||
+                     (parentType == kFrameworkIcon && NodeBranchSlot(parent, icon) == kChildrenList);
+    if (keepsWalk) {
         MarkContainerErase(parent, icon);
-        if (keepsWalk && CallIconExec({.code = kMsgChildDone, .icon = parent, .param = icon}) == kHoldWalk) {
+        if (CallIconExec({.code = kMsgChildDone, .icon = parent, .param = icon}) == kHoldWalk) {
             KernelHoldInContainer();
             return true;
         }
@@ -163,11 +163,10 @@ bool Advance() {
 }
 
 bool Leave() {
-    constexpr uint16_t kPauseOption = 4;
     NodeId icon = place.icon;
     IconRunStateSet(icon, IconField::kLeft, 1);
     RaiseEvent(EngineEvent::kIconLeft, icon);
-    if (NodeGetProperty(icon, 0, kPauseOption) != 0 && CanHoldAfter(icon)) {
+    if (Setting(icon, kIconPausesAfter) && CanHoldAfter(icon)) {
         KernelHoldAfterLeave(icon);
         return true;
     }
@@ -191,7 +190,6 @@ bool Act() {
             break;
         default: break;
     }
-    if (!KeyIsWaiting()) stage.idleWork();
     return true;
 }
 
@@ -216,7 +214,6 @@ void PostSaveRequest() { kernel.saveRequested = true; }
 NodeId KernelCurrentIcon() { return place.icon; }
 uint8_t KernelCurrentType() { return static_cast<uint8_t>(place.type); }
 EngineState KernelState() { return place.state; }
-KernelPlace& KernelCurrentPlace() { return place; }
 
 bool KernelIsBusy() {
     if (kernel.paused || kernel.stopped || !RecordSessionIsActive()) return false;
@@ -291,14 +288,14 @@ void KernelHoldAfterLeave(NodeId icon) {
         RaiseIfWatched(previous);
         RaiseIfWatched(icon);
     }
-    bool hasButton = place.type != kInteractionIcon || NodeGetProperty(icon, 0x208, 0x780) != 0;
-    if (hasButton) stage.showContinueButton(icon);
+    bool hasButton = place.type != kInteractionIcon || Setting(icon, kInteractionShowsButton);
+    if (hasButton) CreateEngineButton(true, icon, ObjectKind::kContinueButton);
 }
 
 bool KernelReleaseHold(bool force) {
     if (place.state != kStateHold) return false;
-    if (!force && stage.hasObject(place.icon, ObjectKind::kContinueButton)) return false;
-    stage.eraseObject(place.icon, ObjectKind::kContinueButton);
+    if (!force && IconHasObject(ObjectKind::kContinueButton, place.icon)) return false;
+    EraseIconObject(place.icon, ObjectKind::kContinueButton);
     place.state = kStateAdvance;
     return true;
 }
@@ -330,6 +327,10 @@ void RaiseIfWatched(NodeId icon) {
     if (IconRunStateGet(icon, IconField::kWatched) != 0) RaiseIconEvent(EngineEvent::kCurrentIcon, icon);
 }
 
+void MarkIfWatched(NodeId icon) {
+    if (IconRunStateGet(icon, IconField::kWatched) != 0) RaiseEvent(EngineEvent::kCurrentIcon, icon);
+}
+
 void GiveSequenceNumber(NodeId icon) { IconRunStateSet(icon, IconField::kSequence, NextSequenceNumber()); }
 
 // --- What scripts ask ---
@@ -338,15 +339,17 @@ NodeId GetLastInteractionIcon() { return place.lastInteraction; }
 NodeId GetLastDecisionIcon() { return place.lastDecision; }
 NodeId GetLastFrameworkIcon() { return place.lastFramework; }
 
-std::vector<CallListEntry>& KernelCallList() { return kernel.calls; }
-NavigationContext& KernelNavigation() { return kernel.navigation; }
+const std::vector<CallListEntry>& KernelCallList() { return kernel.calls; }
+const NavigationContext& KernelNavigation() { return kernel.navigation; }
+void KernelSetNavigation(const NavigationContext& navigation) { kernel.navigation = navigation; }
 
 bool GetTrackAllInteractions() { return kernel.trackAll; }
 void SetTrackAllInteractions(bool track) { kernel.trackAll = track; }
 
 // --- For decisions ---
 
-NodeId& KernelExpiredDecision() { return kernel.expiredDecision; }
+NodeId GetExpiredDecision() { return kernel.expiredDecision; }
+void SetExpiredDecision(NodeId decision) { kernel.expiredDecision = decision; }
 
 void ArmRepeatKey(bool armed) {
     kernel.repeatKeyArmed = armed;

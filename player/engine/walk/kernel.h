@@ -3,7 +3,7 @@
 // left for its first child, its next sibling or its parent. Between two steps the state is whole, so a piece can be
 // saved there and go on another day.
 //
-//     message loop -> ExecIdleLoop -> ExecIdleStep -> kernel steps, due tasks, screen -> sleep
+//     message loop -> ExecIdleLoop -> ExecIdleStep -> kernel steps, due tasks, screen -> sleep   (idle.h)
 //
 // Scripts and plug-ins never move the walk themselves, since one of its icons may be at work. They post a request,
 // which is carried out when the step is over. Jumps and calls are in jumps.h.
@@ -14,11 +14,12 @@
 #include <string>
 #include <vector>
 
-#include "player/store/icons/node_record.h"
+#include "player/store/icons/icon_items.h"
 
 namespace player {
 
-constexpr NodeId kRootIcon = MakeId(kPieceSlot, 1);
+constexpr NodeId kRootIcon = MakeId(kPieceSlot, kPieceRootNumber);
+constexpr unsigned kLastFixedNode = 6;  // the nodes up to this number are the file's own, no author's icons
 
 enum EngineState : uint16_t {
     kStateEnter = 0,            // the current icon is entered next
@@ -38,14 +39,8 @@ enum EngineState : uint16_t {
 // True when there is nothing to do now: the piece waits, is paused or has ended.
 bool ExecKernelStep();
 
-// All work that is waiting, until a window message comes or the player may sleep; then a timer of the main window
-// is set for whatever is due next. The message loop calls this after each message.
-void ExecIdleLoop(uint16_t taskClasses);
-bool ExecIdleStep(uint16_t taskClasses);  // one pass of it; true when the loop may sleep
-void KickIdleTimer();                     // wakes a sleeping loop; for what comes without a window message
-
 // --- Requests; of several that are posted in one step the first one counts ---
-enum class ExecRequestKind : uint16_t { kNone = 0, kJump = 1, kEndPiece = 2, kRestart = 3, kCall = 5 };
+enum class ExecRequestKind : uint16_t { kNone = 0, kJump = 1, kRestart = 3, kCall = 5 };
 struct ExecRequest {
     ExecRequestKind kind = ExecRequestKind::kNone;
     NodeId icon = 0;                 // kJump
@@ -86,6 +81,7 @@ NodeId KernelLastCurrentIcon();                         // most recently current
 void KernelSetLastCurrentIcon(NodeId icon);
 void NoteContainerEntered(NodeId icon);
 void RaiseIfWatched(NodeId icon);      // the event that the icon became or stopped being current
+void MarkIfWatched(NodeId icon);       // the same before it is so: seen at the next look at pending triggers
 void GiveSequenceNumber(NodeId icon);  // the next one, by which displays are ordered and erased
 
 // --- Containers entered last; 0 after a new start ---
@@ -98,7 +94,6 @@ struct KernelPlace {
     NodeId icon = 0;
     uint16_t type = 0;
     EngineState state = kStateEnter;
-    uint16_t callDepth = 0;
     NodeId lastDecision = 0;
     NodeId lastInteraction = 0;
     NodeId lastFramework = 0;
@@ -109,8 +104,7 @@ struct CallListEntry {
     NodeId interactionValue = 0;  // and the response that it had selected
     NodeId called = 0;
 };
-std::vector<CallListEntry>& KernelCallList();  // the newest call last
-KernelPlace& KernelCurrentPlace();
+const std::vector<CallListEntry>& KernelCallList();  // the newest call last
 NodeId GetCalledFrom(NodeId icon);
 std::string CallStackText();
 
@@ -120,10 +114,12 @@ struct NavigationContext {
     NodeId to = 0;
     uint16_t navigating = 0;
 };
-NavigationContext& KernelNavigation();
+const NavigationContext& KernelNavigation();
+void KernelSetNavigation(const NavigationContext& navigation);
 
 // --- For decisions ---
-NodeId& KernelExpiredDecision();  // its time is over: it is entered once more, only to be left
+NodeId GetExpiredDecision();  // its time is over: it is entered once more, only to be left
+void SetExpiredDecision(NodeId decision);
 // The key that ends a decision's repeats.
 void ArmRepeatKey(bool armed);
 bool TakeRepeatKey();  // offers it a key; true when it was used up

@@ -1,4 +1,4 @@
-// What the kernel keeps. Only the kernel_*.cpp files look inside.
+// What the kernel keeps. Only kernel.cpp, kernel_state.cpp and calls.cpp look inside.
 #pragma once
 
 #include <vector>

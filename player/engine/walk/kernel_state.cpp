@@ -10,13 +10,14 @@
 #include <algorithm>
 
 #include "player/core/item_list.h"
-#include "player/engine/walk/executors.h"
-#include "player/engine/walk/jumps.h"
-#include "player/engine/walk/kernel_data.h"
+#include "player/engine/responses/keys.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/sync_points.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/executors.h"
+#include "player/engine/walk/jumps.h"
+#include "player/engine/walk/kernel_data.h"
 #include "player/script/language/function_table.h"
 #include "player/script/language/property_value.h"
 
@@ -29,11 +30,11 @@ constexpr size_t kCallSize = 34;
 
 // --- Codec ---
 
-void WritePlace(ByteWriter& writer, const KernelPlace& place) {
+void WritePlace(ByteWriter& writer, const KernelPlace& place, size_t callDepth) {
     writer.U32(place.icon);
     writer.U16(place.type);
     writer.U16(place.state);
-    writer.U16(place.callDepth);
+    writer.U16(static_cast<uint16_t>(callDepth));
     writer.U32(place.lastDecision);
     writer.U32(place.lastInteraction);
     writer.U32(place.lastFramework);
@@ -44,7 +45,7 @@ KernelPlace ReadPlace(ByteReader& reader) {
     place.icon = reader.U32();
     place.type = reader.U16();
     place.state = static_cast<EngineState>(reader.U16());
-    place.callDepth = reader.U16();
+    reader.Skip(sizeof(uint16_t));  // the depth of calls, which their list tells
     place.lastDecision = reader.U32();
     place.lastInteraction = reader.U32();
     place.lastFramework = reader.U32();
@@ -56,7 +57,7 @@ Bytes CallListBytes() {
     uint16_t depth = 0;
     for (const CallListEntry& call : kernel.calls) {
         ByteWriter item;
-        WritePlace(item, call.caller);
+        WritePlace(item, call.caller, depth);
         item.U32(call.interaction);
         item.U32(call.interactionValue);
         item.U32(call.called);
@@ -105,7 +106,7 @@ void WriteBlock(ByteWriter& writer) {
 
     KernelPlace place = kernel.place;
     if (place.state == kStateSyncWait) place.state = kStateRun;
-    WritePlace(writer, place);
+    WritePlace(writer, place, kernel.calls.size());
 }
 
 // The request is not taken back.
@@ -133,6 +134,7 @@ void ReadBlock(ByteReader reader) {
 
 void Clear() {
     kernel = {};
+    FlushKeys();
     SyncClear();
     SetPendingReturn(0);
 }
@@ -140,8 +142,8 @@ void Clear() {
 ErrorCode StartNew(bool) {
     Clear();
     KernelSetCurrent(kRootIcon, kStateEnter);
-    kernel.autoSave = NodeGetProperty(kRootIcon, 0x200, 0x308) != 0;
-    kernel.trackAll = NodeGetProperty(kRootIcon, 0x20A, 0x102) != 0;
+    kernel.autoSave = Setting(kRootIcon, kPieceResumes);
+    kernel.trackAll = Setting(kRootIcon, kPieceTracksInteractions);
     kernel.callRecord = NewRecord();
     return kernel.callRecord != 0 ? WriteRecord(kernel.callRecord, CallListBytes()) : ErrorCode::kMemoryFull;
 }
@@ -161,7 +163,7 @@ ErrorCode Restore(std::span<const uint8_t> block) {
     if (!NodeIsValid(kernel.place.icon) || kernel.place.state > kStatePreloadWait)
         return ErrorCode::kWrongSize;
     std::optional<Bytes> calls = LoadRecordsRecord(kernel.callRecord);
-    if (!calls) return ErrorCode::kMemoryFull;
+    if (!calls) return ErrorCode::kWrongSize;
     kernel.calls = ReadCallList(std::move(*calls));
     LoadIconLog();
     kernel.lastCurrent = kernel.place.icon;
@@ -255,7 +257,7 @@ NodeId GetIconLogEntry(int back) {
 // --- Resuming ---
 
 void SetResumeIcon(NodeId icon) {
-    NodeId libraryRoot = MakeId(SlotOf(icon), 2);
+    NodeId libraryRoot = MakeId(SlotOf(icon), kLibraryRootNumber);
     bool fits =
         NodeIsValid(icon) && NodeGetType(icon) == kCalculationIcon && !NodeIsAncestor(icon, libraryRoot);
     if (fits) kernel.resumeIcon = NumberOf(icon);
@@ -269,10 +271,10 @@ void RunResumeIcon() {
     if (IconRunOnEnter(icon)) RunPendingTriggers();
 }
 
-bool GetAutoSave() { return kernel.autoSave && NodeGetProperty(kRootIcon, 0x200, 0x308) != 0; }
+bool GetAutoSave() { return kernel.autoSave && Setting(kRootIcon, kPieceResumes); }
 
 void SetAutoSave(bool save) {
-    if (NodeGetProperty(kRootIcon, 0x200, 0x308) == 0 || save == kernel.autoSave) return;
+    if (!Setting(kRootIcon, kPieceResumes) || save == kernel.autoSave) return;
     kernel.autoSave = save;
     if (!save) PostSaveRequest();  // here the next start goes on
 }

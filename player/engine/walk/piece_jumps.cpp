@@ -7,14 +7,15 @@
 
 #include "platform/system/files.h"
 #include "player/core/item_list.h"
+#include "player/display/transitions/transitions.h"
+#include "player/engine/showing/presentation.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
-#include "player/engine/walk/stage.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/names.h"
 #include "player/script/variables/piece_variables.h"
-#include "player/script/functions/text_pattern.h"
+#include "player/script/values/text_pattern.h"
 #include "player/script/language/variable_table.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/files/file_spec_list.h"
@@ -186,7 +187,7 @@ void ReopenOldPiece(const SwitchRequest& request) {
 bool SwitchPiece(SwitchRequest& request) {
     std::vector<Carried> carried = CollectVariables(request.variables);
     if (request.restart) RestartRunState();
-    stage.flushDisplay();
+    FlushDisplay();
     request.leftPiece = PieceFile();
     request.leftRecords = GetRecordsFile();
     SaveBeforeJump(request);
@@ -204,7 +205,7 @@ bool SwitchPiece(SwitchRequest& request) {
         return false;
     }
     AssignVariables(carried);
-    stage.invalidateAll();
+    InvalidatePresentationRect();
     RunResumeIcon();
     return true;
 }
@@ -239,8 +240,9 @@ bool SwitchToTop(bool restart) {
 bool ReturnFromJump(bool restart) {
     if (jumps.empty()) return false;
     FileSpec resumeFile = ResumeFileSpec({});
+    int transition = KeepJumpTransition(kRootIcon);
     if (SwitchToTop(restart)) {
-        stage.clearTransition();
+        ForgetDisplayTransition(transition);
         static_cast<void>(DeleteFileSpec(resumeFile));
     }
     return true;
@@ -257,7 +259,7 @@ FileSpec ResumeFileSpec(const std::string& folder) {
 void SaveResumeState() {
     if (!PieceIsOpen()) return;
     FileSpec file = ResumeFileSpec({});
-    bool resumes = NodeGetProperty(kRootIcon, 0x200, 0x308) != 0;
+    bool resumes = Setting(kRootIcon, kPieceResumes);
     if (jumps.empty() && !resumes) {
         static_cast<void>(DeleteFileSpec(file));
         return;

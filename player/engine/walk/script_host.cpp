@@ -2,12 +2,17 @@
 
 #include "platform/windows/windows.h"
 #include "player/core/player_state.h"
+#include "player/engine/playing/sound_channel.h"
+#include "player/engine/plugins/modlet_events.h"
 #include "player/engine/state/clocks.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/score.h"
-#include "player/script/language/property_value.h"
+#include "player/media/drivers/external_functions.h"
 #include "player/ui/input_polling.h"
+#include "player/script/language/code.h"
+#include "player/host/scripting/handler_functions.h"
+#include "player/host/scripting/script_modlets.h"
 
 namespace player {
 
@@ -22,18 +27,41 @@ bool LearnerStops() {
     return message.message == kWmQuit ||
            PeekMessage(message, GetMainWindow(), kWmClose, kWmClose, Peek::kKeep) ||
            (PeekMessage(message, GetMainWindow(), kWmSysCommand, kWmSysCommand, Peek::kKeep) &&
-            (message.wParam & 0xFFF0) == kScClose);
+            SystemCommandOf(message.wParam) == kScClose);
 }
 
 class RunHost : public VariablesStore {
  public:
     bool IsPaused() override { return KernelIsPaused(); }
-    bool ShouldStop() override { return LearnerStops(); }
+    bool ShouldStop() override {
+        PumpSound();
+        return LearnerStops();
+    }
     void ReinitialiseVariables() override {
         VariablesStore::ReinitialiseVariables();
         ResetScore();
         SetTimeOutLimit(0);
     }
+
+    uint16_t FindExternalFunction(NodeId icon, std::string_view name) override {
+        return UserCodeFindByName(SlotOf(icon), name);
+    }
+    std::string GetExternalFunctionName(NodeId icon, uint16_t id) override {
+        return UserCodeGetName(SlotOf(icon), id);
+    }
+    int ExternalArgumentCount(NodeId icon, uint16_t id) override {
+        return UserCodeArgCount(SlotOf(icon), id);
+    }
+    ValueType ExternalArgumentType(NodeId icon, uint16_t id, int n) override {
+        return UserCodeArgType(SlotOf(icon), id, n);
+    }
+    bool ExternalLibraryIsThere(NodeId icon, uint16_t id) override {
+        return UserCodeHasLibrary(SlotOf(icon), id);
+    }
+    ScriptValue CallExternalFunction(NodeId icon, uint16_t id, ScriptValue* arguments, int count) override {
+        return CallUserFunction(icon, id, {arguments, static_cast<size_t>(count)});
+    }
+
     void EndScripts() { RunChanged(); }
 } host;
 
@@ -43,7 +71,9 @@ VariablesStore& RunVariables() { return host; }
 
 void StartScriptHost() {
     SetScriptHost(&host);
-    StartPropertyValues();
+    nodeTitleHooks.conditionText = [](NodeId response) {
+        return ExprDecompile(response, WorldGetNodeItemPtr(response, kConditionExpression));
+    };
     SetRunStateHandler(RunStateModule::kVariables,
                        {.startNew =
                             [](bool) {
@@ -56,8 +86,17 @@ void StartScriptHost() {
                                 return host.Restore(block);
                             },
                         .save = [](std::span<uint8_t> block) { return host.Save(block); },
-                        .release = [] { host.Release(); },
-                        .reset = [] { host.Reset(); }});
+                        .release =
+                            [] {
+                                ModletEventsShutdown();
+                                host.Release();
+                            },
+                        .reset =
+                            [] {
+                                ModletEventsShutdown();
+                                host.Reset();
+                                ScriptModletForgetAll(true);
+                            }});
 }
 
 }  // namespace player

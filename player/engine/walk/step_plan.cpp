@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "player/core/bytes.h"
-#include "player/engine/walk/jumps.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/jumps.h"
 
 namespace player {
 
@@ -42,7 +42,7 @@ ErrorCode Restore(std::span<const uint8_t> block) {
     queue.record = reader.U16();
     if (count == 0) return ErrorCode::kOk;
     std::optional<Bytes> bytes = LoadRecordsRecord(queue.record);
-    if (!bytes || bytes->size() != count * kStepSize) return ErrorCode::kMemoryFull;
+    if (!bytes || bytes->size() != count * kStepSize) return ErrorCode::kWrongSize;
     ByteReader steps(*bytes);
     for (size_t i = 0; i < count; ++i) {
         PlanStep step{static_cast<StepKind>(steps.U16())};
@@ -101,6 +101,10 @@ void PlanPush(const PlanStep& step) {
     queue.insertAt = std::min(queue.insertAt, queue.steps.size());
     queue.steps.insert(queue.steps.begin() + static_cast<std::ptrdiff_t>(queue.insertAt), step);
 }
+
+void PlanWithdraw() { queue.steps.resize(std::min(queue.insertAt, queue.steps.size())); }
+
+bool PlanIsEmpty() { return queue.steps.empty(); }
 
 bool PlanPop(PlanStep& step) {
     if (queue.steps.empty()) return false;

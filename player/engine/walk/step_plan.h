@@ -34,7 +34,20 @@ struct PlanStep {
 enum class OldPlan { kDrop, kKeep };
 void PlanReset(OldPlan old);  // before the first step of a plan
 void PlanPush(const PlanStep& step);
+void PlanWithdraw();  // the steps since PlanReset
+bool PlanIsEmpty();
 bool PlanPop(PlanStep& step);  // false when there is none
+
+// --- Parts of plans ---
+// Leaves icons from the inside out, through calls back to their callers, up to the one that holds the target or, with
+// `stopAt`, until an icon that hangs on it has been left. Either may be 0.
+struct ExitEnd {
+    NodeId icon = 0;         // that one; 0 when the way led past the root
+    bool wasCalled = false;  // the icon that hangs on `stopAt`: its call is still to be ended
+};
+ExitEnd ExitSteps(NodeId from, NodeId target, NodeId stopAt, uint16_t flags);
+// Lets one of the framework's lists run, while scripts see the page that is left or entered.
+void EnterListSteps(int list, NodeId framework, NodeId from, NodeId to);
 
 bool RunStep(const PlanStep& step);  // false: the plan stops here
 

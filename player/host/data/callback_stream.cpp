@@ -4,15 +4,15 @@
 #include <cstring>
 #include <vector>
 
+#include "player/host/data/read_only_stream.h"
 #include "player/host/services/player_classes.h"
 #include "player/store/records/record_items.h"
 #include "zel/implement.h"
-#include "zel/stream.h"
 
 namespace player {
 namespace {
 
-struct RecordsData {
+struct RecordsData : ZelStreamState {
     // The record that holds a position below the length, counted from 0.
     size_t RecordAt(int32_t at) const {
         return static_cast<size_t>(std::ranges::upper_bound(ends, at) - ends.begin());
@@ -22,11 +22,7 @@ struct RecordsData {
 
     IconRecordList list;
     std::vector<int32_t> ends;  // of each record, as positions in the stream
-    bool isOpen = false;
-    ZelStreamMode mode = ZelStreamMode::kRead;
-    ZelStreamAccess access = ZelStreamAccess::kSequential;
-    int32_t position = 0;
-    size_t current = 0;  // which record is loaded
+    size_t current = 0;         // which record is loaded
     RecordPtr record;
     int32_t readAhead = 0;
     int32_t lastAheadPosition = -1;
@@ -48,16 +44,13 @@ void Preload(const RecordsData& stream, int32_t bytes) {
         (void)IconRecordListLoadRecord(stream.list, record + 1);
 }
 
-class RecordStream final : public ZelInterface<RecordStream, IZelStream, RecordsData> {
+class RecordStream final : public ReadOnlyStream<RecordStream, RecordsData> {
  public:
-    using ZelInterface::ZelInterface;
+    using ReadOnlyStream::ReadOnlyStream;
 
-    ZelError Open(ZelStreamMode mode, ZelStreamAccess access) override {
+ private:
+    ZelError Begin(ZelStreamMode) override {
         RecordsData& stream = data();
-        if (stream.isOpen) return ZelError::kAlreadyOpen;
-        stream.mode = mode;
-        stream.access = access;
-        if (mode != ZelStreamMode::kRead) return ZelError::kNotAllowed;
         if (IconRecordListLength(stream.list) == 0) return ZelError::kInputOutput;
         stream.ends.clear();
         int64_t end = 0;
@@ -66,83 +59,30 @@ class RecordStream final : public ZelInterface<RecordStream, IZelStream, Records
             if (end > INT32_MAX) return ZelError::kTooLarge;
             stream.ends.push_back(static_cast<int32_t>(end));
         }
-        if (!Load(stream, 0)) return ZelError::kNoMemory;
-        stream.position = 0;
         stream.lastAheadPosition = -1;
-        stream.isOpen = true;
-        return ZelError::kOk;
+        return Load(stream, 0) ? ZelError::kOk : ZelError::kNoMemory;
     }
+    void End() override { data().record = {}; }
 
-    ZelError Close() override {
-        if (!data().isOpen) return ZelError::kNotOpen;
-        data().record = {};
-        data().isOpen = false;
-        return ZelError::kOk;
-    }
-
-    ZelError Read(void* buffer, int32_t count, int32_t* done) override {
+    ZelError ReadAt(int32_t position, std::span<uint8_t> into, int32_t& done) override {
         RecordsData& stream = data();
-        if (done != nullptr) *done = 0;
-        if (!stream.isOpen) return ZelError::kNotOpen;
-        if (count < 0) return ZelError::kBadMode;
-        int32_t copied = 0;
-        while (copied < count && stream.position < stream.length()) {
-            const size_t record = stream.RecordAt(stream.position);
+        if (position >= stream.length()) return ZelError::kEndOfData;
+        while (!into.empty() && position < stream.length()) {
+            const size_t record = stream.RecordAt(position);
             if (!Load(stream, record)) break;
             const Bytes& bytes = stream.record->bytes;
-            const auto offset = static_cast<size_t>(stream.position - stream.StartOf(record));
-            const size_t expected = static_cast<size_t>(stream.ends[record] - stream.position);
-            const size_t there = std::min({static_cast<size_t>(count - copied), expected,
-                                           bytes.size() - std::min(offset, bytes.size())});
+            const int32_t start = stream.StartOf(record);
+            const int32_t length = std::min(stream.ends[record] - start, static_cast<int32_t>(bytes.size()));
+            const int32_t there = ZelReadFromMemory(bytes.data(), length, position - start, into);
             if (there == 0) break;  // the record has become shorter
-            std::memcpy(static_cast<uint8_t*>(buffer) + copied, bytes.data() + offset, there);
-            copied += static_cast<int32_t>(there);
-            stream.position += static_cast<int32_t>(there);
+            into = into.subspan(static_cast<size_t>(there));
+            position += there;
+            done += there;
         }
-        if (done != nullptr) *done = copied;
-        const bool isAtEnd = copied < count || (count == 0 && stream.position >= stream.length());
-        return isAtEnd ? ZelError::kEndOfData : ZelError::kOk;
-    }
-
-    ZelError ReadAhead(void* buffer, int32_t count, int32_t* done) override {
-        const int32_t position = data().position;
-        const ZelError error = Read(buffer, count, done);
-        data().position = position;
-        return error;
-    }
-
-    ZelError Write(const void*, int32_t, int32_t* done) override {
-        if (done != nullptr) *done = 0;
-        return ZelError::kNotAllowed;
-    }
-
-    ZelError GetPosition(int32_t* position) override {
-        if (!data().isOpen) return ZelError::kNotOpen;
-        *position = data().position;
         return ZelError::kOk;
     }
-
-    ZelError SetPosition(int32_t position) override {
-        RecordsData& stream = data();
-        if (!stream.isOpen) return ZelError::kNotOpen;
-        if (position < 0 || position > stream.length()) return ZelError::kBadPosition;
-        stream.position = position;
-        return ZelError::kOk;
-    }
-
-    ZelError GetEnd(int32_t* length) override {
-        if (!data().isOpen) return ZelError::kNotOpen;
-        *length = data().length();
-        return ZelError::kOk;
-    }
-
-    ZelError Flush() override { return ZelError::kOk; }
-
-    ZelError GetModes(ZelStreamMode* mode, ZelStreamAccess* access) override {
-        *mode = data().mode;
-        *access = data().access;
-        return ZelError::kOk;
-    }
+    int64_t Length() override { return data().length(); }
+    bool MayGoTo(int32_t position) override { return position <= data().length(); }
 };
 
 class RecordSource final : public ZelInterface<RecordSource, IZelRecordSource, RecordsData> {

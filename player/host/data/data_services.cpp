@@ -3,28 +3,28 @@
 #include <cstring>
 
 #include "player/host/data/data_object.h"
-#include "player/host/runtime/dictionary.h"
-#include "player/host/services/player_classes.h"
 #include "player/host/data/reader_finder.h"
 #include "player/host/registry/session.h"
+#include "player/host/runtime/dictionary.h"
+#include "player/host/services/player_classes.h"
 #include "zel/data.h"
 #include "zel/file.h"
+#include "zel/stream_base.h"
+#include "zel/text.h"
 
 namespace player {
 namespace {
 
-ZelError CopyText(std::string_view text, char* buffer, int32_t size) {
-    if (buffer == nullptr || size < 1) return ZelError::kBadArgument;
-    if (text.size() >= static_cast<size_t>(size)) return ZelError::kWrongSize;
-    buffer[text.copy(buffer, text.size())] = '\0';
-    return ZelError::kOk;
+// Null after the session has ended.
+ZelSession* SessionOf(const ZelInstanceHeader& instance) {
+    return static_cast<ModletLibrary*>(instance.library)->session();
 }
 
 class DictMaker final : public ZelInterface<DictMaker, IZelDictMaker, ZelNoData> {
  public:
     using ZelInterface::ZelInterface;
     ZelError NewDict(IZelDict** out) override {
-        ZelSession* const session = static_cast<ModletLibrary*>(instance()->library)->session();
+        ZelSession* const session = SessionOf(*instance());
         *out = session == nullptr ? nullptr : new Dictionary(session->keys());
         return session == nullptr ? ZelError::kWrongState : ZelError::kOk;
     }
@@ -40,14 +40,14 @@ class FormatTable final : public ZelInterface<FormatTable, IZelFormatTable, ZelN
     }
     ZelError FormatNameFromId(int32_t format, char* buffer, int32_t size) override {
         const std::string name = player::FormatNameFromId(static_cast<uint16_t>(format));
-        return name.empty() ? ZelError::kBadArgument : CopyText(name, buffer, size);
+        return name.empty() ? ZelError::kBadArgument : ZelCopyText(name, buffer, size, ZelError::kWrongSize);
     }
     ZelError Reserved5() override { return ZelError::kNotOffered; }
     ZelError Reserved6() override { return ZelError::kNotOffered; }
     ZelError FormatIdOfFile(const char* path, int32_t, int32_t, int32_t* found, uint16_t* format) override {
-        const ZelRef<IZelCache> registry(host().GetCache());
-        if (path == nullptr || format == nullptr || !registry) return ZelError::kBadArgument;
-        *format = FormatOfFile(*registry, path);
+        ZelSession* const session = SessionOf(*instance());
+        if (path == nullptr || format == nullptr || session == nullptr) return ZelError::kBadArgument;
+        *format = FormatOfFile(session->registry(), path);
         if (found != nullptr) *found = *format != 0;
         return *format != 0 ? ZelError::kOk : ZelError::kBadArgument;
     }
@@ -105,7 +105,7 @@ class DataObjectMaker final : public ZelInterface<DataObjectMaker, IZelDataObjec
     ZelError Reserved13() override { return ZelError::kNotOffered; }
     ZelError PathFromMedium(const void* reference, int32_t size, char* buffer) override {
         if (reference == nullptr) return ZelError::kBadArgument;
-        return CopyText(static_cast<const char*>(reference), buffer, size);
+        return ZelCopyText(static_cast<const char*>(reference), buffer, size, ZelError::kWrongSize);
     }
 };
 
@@ -116,94 +116,41 @@ class ReaderFinder final : public ZelInterface<ReaderFinder, IZelReaderFinder, Z
     ZelError FindReaders(IZelDataObject* object, int32_t, const ZelID& receptorId,
                          IZelEnumTepAgentInfo** out) override {
         *out = nullptr;
-        const ZelRef<IZelCache> registry(host().GetCache());
-        if (!registry) return ZelError::kWrongState;
-        *out = NewReaderEnumerator(player::FindReaders(*registry, object, receptorId), host());
+        ZelSession* const session = SessionOf(*instance());
+        if (session == nullptr) return ZelError::kWrongState;
+        *out = NewReaderEnumerator(player::FindReaders(session->registry(), object, receptorId), host());
         return ZelError::kOk;
     }
 };
 
 // Over the bytes of a memory handle, which others may change or move meanwhile: fetched again for each call.
-class HandleBytes final : public PlainObject<IZelStream> {
+class HandleBytes final : public ZelStreamBase<PlainObject<IZelStream>> {
  public:
     HandleBytes(ZelRef<IZelHostMemory> memory, int32_t handle)
         : memory_(std::move(memory)), handle_(handle) {}
 
-    ZelError Open(ZelStreamMode mode, ZelStreamAccess access) override {
-        if (isOpen_) return ZelError::kAlreadyOpen;
-        mode_ = mode;
-        access_ = access;
-        position_ = 0;
-        isOpen_ = true;
-        return ZelError::kOk;
-    }
-    ZelError Close() override {
-        if (!isOpen_) return ZelError::kNotOpen;
-        isOpen_ = false;
-        return ZelError::kOk;
-    }
-    ZelError Read(void* buffer, int32_t count, int32_t* done) override {
-        int32_t read = 0;
-        const ZelError error = ReadAhead(buffer, count, &read);
-        position_ += read;
-        if (done != nullptr) *done = read;
-        return error;
-    }
-    ZelError ReadAhead(void* buffer, int32_t count, int32_t* done) override {
-        if (done != nullptr) *done = 0;
-        if (!isOpen_) return ZelError::kNotOpen;
-        if (count < 0) return ZelError::kBadMode;
-        const auto* const bytes = static_cast<const char*>(memory_->LockHandle(handle_));
-        const int32_t there =
-            bytes == nullptr ? 0 : std::clamp(memory_->GetHandleSize(handle_) - position_, 0, count);
-        if (there > 0) std::memcpy(buffer, bytes + position_, static_cast<size_t>(there));
-        if (done != nullptr) *done = there;
-        return there < count ? ZelError::kEndOfData : ZelError::kOk;
-    }
-    ZelError Write(const void* buffer, int32_t count, int32_t* done) override {
-        if (done != nullptr) *done = 0;
-        if (!isOpen_) return ZelError::kNotOpen;
-        if (mode_ == ZelStreamMode::kRead) return ZelError::kNotAllowed;
-        if (count < 0) return ZelError::kBadMode;
-        if (count > INT32_MAX - position_) return ZelError::kStreamFull;
-        const int32_t end = position_ + count;
-        if (end > memory_->GetHandleSize(handle_) && memory_->SetHandleSize(handle_, end) == 0)
-            return ZelError::kNoMemory;
-        auto* const bytes = static_cast<char*>(memory_->LockHandle(handle_));
-        if (bytes == nullptr) return ZelError::kNotReady;
-        if (count > 0) std::memcpy(bytes + position_, buffer, static_cast<size_t>(count));
-        position_ = end;
-        if (done != nullptr) *done = count;
-        return ZelError::kOk;
-    }
-    ZelError GetPosition(int32_t* position) override {
-        *position = position_;
-        return isOpen_ ? ZelError::kOk : ZelError::kNotOpen;
-    }
-    ZelError SetPosition(int32_t position) override {
-        if (!isOpen_) return ZelError::kNotOpen;
-        if (position < 0 || position > memory_->GetHandleSize(handle_)) return ZelError::kBadPosition;
-        position_ = position;
-        return ZelError::kOk;
-    }
-    ZelError GetEnd(int32_t* length) override {
-        *length = memory_->GetHandleSize(handle_);
-        return isOpen_ ? ZelError::kOk : ZelError::kNotOpen;
-    }
-    ZelError Flush() override { return ZelError::kOk; }
-    ZelError GetModes(ZelStreamMode* mode, ZelStreamAccess* access) override {
-        *mode = mode_;
-        *access = access_;
-        return isOpen_ ? ZelError::kOk : ZelError::kNotOpen;
-    }
-
  private:
+    ZelStreamState& state() override { return state_; }
+    ZelError ReadAt(int32_t position, std::span<uint8_t> into, int32_t& done) override {
+        done =
+            ZelReadFromMemory(memory_->LockHandle(handle_), memory_->GetHandleSize(handle_), position, into);
+        return ZelError::kOk;
+    }
+    ZelError WriteAt(int32_t position, std::span<const uint8_t> bytes, int32_t& done) override {
+        const int32_t end = position + static_cast<int32_t>(bytes.size());
+        if (end > Length() && memory_->SetHandleSize(handle_, end) == 0) return ZelError::kNoMemory;
+        auto* const block = static_cast<uint8_t*>(memory_->LockHandle(handle_));
+        if (block == nullptr) return ZelError::kNotReady;
+        std::ranges::copy(bytes, block + position);
+        done = end - position;
+        return ZelError::kOk;
+    }
+    int64_t Length() override { return memory_->GetHandleSize(handle_); }
+    bool MayGoTo(int32_t position) override { return position <= Length(); }
+
     const ZelRef<IZelHostMemory> memory_;
     const int32_t handle_;
-    bool isOpen_ = false;
-    ZelStreamMode mode_ = ZelStreamMode::kRead;
-    ZelStreamAccess access_ = ZelStreamAccess::kSequential;
-    int32_t position_ = 0;
+    ZelStreamState state_;
 };
 
 class HandleStreamMaker final : public ZelInterface<HandleStreamMaker, IZelHandleStreamMaker, ZelNoData> {

@@ -8,12 +8,12 @@
 #include "player/host/services/player_classes.h"
 #include "player/store/records/record_store.h"
 #include "zel/implement.h"
-#include "zel/stream.h"
+#include "zel/stream_base.h"
 
 namespace player {
 namespace {
 
-struct StreamData {
+struct StreamData : ZelStreamState {
     StreamData() = default;
     StreamData(const StreamData&) = delete;
     StreamData& operator=(const StreamData&) = delete;
@@ -32,12 +32,8 @@ struct StreamData {
     }
 
     bool isAttached = false;
-    bool isOpen = false;
     bool isGrowable = false;
     ZelStreamMode kind = ZelStreamMode::kRead;  // what Open may ask for
-    ZelStreamMode mode = ZelStreamMode::kRead;
-    ZelStreamAccess access = ZelStreamAccess::kSequential;
-    int32_t position = 0;  // may lie behind the end
     int32_t length = 0;
     int32_t capacity = 0;
     int32_t increment = 0;
@@ -66,107 +62,39 @@ bool MakeRoom(StreamData& stream, int64_t end) {
 
 // IZelStream, which the class offers twice: the second one is what downloads write to.
 template <typename Self, typename Interface>
-class StreamOperations : public ZelInterface<Self, Interface, StreamData> {
+class StreamOperations : public ZelStreamBase<ZelInterface<Self, Interface, StreamData>> {
  public:
-    using ZelInterface<Self, Interface, StreamData>::ZelInterface;
-
-    ZelError Open(ZelStreamMode mode, ZelStreamAccess access) final {
-        StreamData& stream = this->data();
-        if (stream.isOpen) return ZelError::kAlreadyOpen;
-        if (!stream.isAttached) return ZelError::kWrongState;
-        if (mode < ZelStreamMode::kRead || mode > ZelStreamMode::kWrite ||
-            access < ZelStreamAccess::kSequential || access > ZelStreamAccess::kRandom)
-            return ZelError::kBadMode;
-        if (mode != stream.kind && stream.kind != ZelStreamMode::kReadWrite) return ZelError::kNotAllowed;
-        stream.mode = mode;
-        stream.access = access;
-        stream.position = 0;
-        stream.isOpen = true;
-        return ZelError::kOk;
-    }
-
-    ZelError Close() final {
-        if (!this->data().isOpen) return ZelError::kNotOpen;
-        this->data().isOpen = false;
-        return ZelError::kOk;
-    }
-
-    ZelError Read(void* buffer, int32_t count, int32_t* done) final {
-        int32_t read = 0;
-        const ZelError error = ReadAhead(buffer, count, &read);
-        this->data().position += read;
-        if (done != nullptr) *done = read;
-        return error;
-    }
-
-    ZelError ReadAhead(void* buffer, int32_t count, int32_t* done) final {
-        StreamData& stream = this->data();
-        if (done != nullptr) *done = 0;
-        if (!stream.isOpen) return ZelError::kNotOpen;
-        if (stream.mode == ZelStreamMode::kWrite) return ZelError::kNotAllowed;
-        if (count < 0) return ZelError::kBadMode;
-        const int32_t there = std::min(count, std::max(stream.length - stream.position, 0));
-        if (there > 0) std::memcpy(buffer, stream.bytes() + stream.position, static_cast<size_t>(there));
-        if (done != nullptr) *done = there;
-        return there < count ? ZelError::kEndOfData : ZelError::kOk;
-    }
-
-    ZelError Write(const void* buffer, int32_t count, int32_t* done) final {
-        StreamData& stream = this->data();
-        if (done != nullptr) *done = 0;
-        if (!stream.isOpen) return ZelError::kNotOpen;
-        if (stream.mode == ZelStreamMode::kRead) return ZelError::kNotAllowed;
-        if (count < 0) return ZelError::kBadMode;
-        const int64_t end = int64_t{stream.position} + count;
-        ZelError error = ZelError::kOk;
-        if (end > stream.capacity) {
-            if (!stream.isGrowable) {
-                error = ZelError::kStreamFull;
-            } else if (!MakeRoom(stream, end)) {
-                error = ZelError::kNoMemory;
-            }
-        }
-        const int32_t written = std::min(count, std::max(stream.capacity - stream.position, 0));
-        if (written > 0) {
-            std::memcpy(stream.block + stream.position, buffer, static_cast<size_t>(written));
-            stream.position += written;
-            stream.length = std::max(stream.length, stream.position);
-        }
-        if (done != nullptr) *done = written;
-        return error;
-    }
-
-    ZelError GetPosition(int32_t* position) final {
-        if (!this->data().isOpen) return ZelError::kNotOpen;
-        *position = this->data().position;
-        return ZelError::kOk;
-    }
-
-    ZelError SetPosition(int32_t position) final {
-        StreamData& stream = this->data();
-        if (!stream.isOpen) return ZelError::kNotOpen;
-        if (position < 0 || stream.access == ZelStreamAccess::kSequential) return ZelError::kBadPosition;
-        stream.position = position;
-        return ZelError::kOk;
-    }
-
-    ZelError GetEnd(int32_t* length) final {
-        if (!this->data().isOpen) return ZelError::kNotOpen;
-        *length = this->data().length;
-        return ZelError::kOk;
-    }
-
-    ZelError Flush() final { return this->data().isOpen ? ZelError::kOk : ZelError::kNotOpen; }
-
-    ZelError GetModes(ZelStreamMode* mode, ZelStreamAccess* access) final {
-        if (!this->data().isOpen) return ZelError::kNotOpen;
-        *mode = this->data().mode;
-        *access = this->data().access;
-        return ZelError::kOk;
-    }
+    using Base = ZelStreamBase<ZelInterface<Self, Interface, StreamData>>;
+    using Base::Base;
 
  protected:
     ~StreamOperations() = default;
+
+ private:
+    ZelStreamState& state() final { return this->data(); }
+    ZelError CheckModes(ZelStreamMode mode, ZelStreamAccess access) final {
+        return this->data().isAttached ? Base::CheckModes(mode, access) : ZelError::kWrongState;
+    }
+    ZelError Begin(ZelStreamMode mode) final {
+        const ZelStreamMode kind = this->data().kind;
+        return mode == kind || kind == ZelStreamMode::kReadWrite ? ZelError::kOk : ZelError::kNotAllowed;
+    }
+    ZelError ReadAt(int32_t position, std::span<uint8_t> into, int32_t& done) final {
+        done = ZelReadFromMemory(this->data().bytes(), this->data().length, position, into);
+        return ZelError::kOk;
+    }
+    ZelError WriteAt(int32_t position, std::span<const uint8_t> bytes, int32_t& done) final {
+        StreamData& stream = this->data();
+        const int32_t end = position + static_cast<int32_t>(bytes.size());
+        const bool hasFailed = end > stream.capacity && stream.isGrowable && !MakeRoom(stream, end);
+        done = std::max(std::min(end, stream.capacity) - position, 0);
+        if (done > 0) {
+            std::memcpy(stream.block + position, bytes.data(), static_cast<size_t>(done));
+            stream.length = std::max(stream.length, position + done);
+        }
+        return hasFailed ? ZelError::kNoMemory : ZelError::kOk;
+    }
+    int64_t Length() final { return this->data().length; }
 };
 
 class HandleStream final : public StreamOperations<HandleStream, IZelStream> {

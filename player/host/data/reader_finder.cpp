@@ -7,6 +7,7 @@
 #include "platform/system/files.h"
 #include "player/host/runtime/plain_object.h"
 #include "zel/reader.h"
+#include "zel/text.h"
 
 namespace player {
 namespace {
@@ -14,17 +15,6 @@ namespace {
 std::vector<std::string>& FormatNames() {
     static std::vector<std::string> names;
     return names;
-}
-
-std::string GetText(IZelDict& entry, const char* key) {
-    int32_t size = 0;
-    ZelDictType type = ZelDictType::kRaw;
-    if (entry.GetInfo(key, &type, &size) != ZelError::kOk || type != ZelDictType::kText || size < 1)
-        return {};
-    std::string text(static_cast<size_t>(size), '\0');
-    if (entry.Get(type, text.data(), size, key) != ZelError::kOk) return {};
-    text.resize(std::strlen(text.c_str()));
-    return text;
 }
 
 bool Understands(IZelDict& entry, const ZelID& receptorId) {
@@ -38,19 +28,17 @@ bool Understands(IZelDict& entry, const ZelID& receptorId) {
 }
 
 struct Entry {
-    ZelRef<IZelDict> dictionary;
+    RegistryEntry* dictionary;
     ZelID classId, interfaceId;
 };
 
-std::vector<Entry> EntriesOf(IZelCache& registry) {
+std::vector<Entry> EntriesOf(const ModletRegistry& registry) {
     std::vector<Entry> entries;
-    const auto collect = [](IZelDict* entry, const ZelID* classId, const ZelID* interfaceId, void* refcon) {
-        if (*interfaceId == IZelReader::kId || *interfaceId == IZelAgent::kId)
-            static_cast<std::vector<Entry>*>(refcon)->push_back(
-                {ZelRef<IZelDict>::Share(entry), *classId, *interfaceId});
-        return ZelError::kOk;
-    };
-    (void)registry.EnumEntries(collect, &entries);
+    registry.VisitEntries([&](RegistryEntry& entry) {
+        const ZelID interfaceId = entry.GetId(kZelKeyInterfaceId);
+        if (interfaceId == IZelReader::kId || interfaceId == IZelAgent::kId)
+            entries.push_back({&entry, entry.GetId(kZelKeyClassId), interfaceId});
+    });
     return entries;
 }
 
@@ -63,20 +51,12 @@ std::vector<uint16_t> FormatsOf(IZelDataObject& object) {
     return formats;
 }
 
-ZelError CopyText(const std::string& text, char* buffer, int32_t size) {
-    if (buffer == nullptr || size < 1) return ZelError::kBadArgument;
-    const size_t length = std::min(text.size(), static_cast<size_t>(size) - 1);
-    std::memcpy(buffer, text.data(), length);
-    buffer[length] = '\0';
-    return ZelError::kOk;
-}
-
 class ReaderInfo final : public PlainObject<IZelTepAgentInfo> {
  public:
     ReaderInfo(const FoundReader& reader, ZelRef<IZelHostCallback> host)
         : reader_(reader), host_(std::move(host)) {}
     ZelError GetName(int32_t size, char* buffer) override {
-        return CopyText(GetText(*reader_.description, kZelKeyName), buffer, size);
+        return ZelCopyText(reader_.description->GetText(kZelKeyName), buffer, size, ZelError::kOk);
     }
     ZelError GetFormat(uint16_t* format, IUnknown** object) override {
         *format = reader_.format;
@@ -95,7 +75,7 @@ class ReaderInfo final : public PlainObject<IZelTepAgentInfo> {
     }
     ZelError Reserved7() override { return ZelError::kNotOffered; }
     ZelError GetEntry(IZelDict** entry, int32_t* reserved) override {
-        *entry = ZelRef<IZelDict>(reader_.description).Detach();
+        *entry = ZelRef<RegistryEntry>(reader_.description).Detach();
         if (reserved != nullptr) *reserved = 0;
         return ZelError::kOk;
     }
@@ -149,32 +129,33 @@ std::string FormatNameFromId(uint16_t format) {
     return format >= 1 && format <= names.size() ? names[format - 1u] : std::string();
 }
 
-std::vector<FoundReader> FindReaders(IZelCache& registry, IZelDataObject* object, const ZelID& receptorId) {
-    const std::vector<Entry> entries = EntriesOf(registry);
+std::vector<FoundReader> FindReaders(const ModletRegistry& registry, IZelDataObject* object,
+                                     const ZelID& receptorId) {
     const std::vector<uint16_t> offered = object == nullptr ? std::vector<uint16_t>() : FormatsOf(*object);
+    const std::vector<Entry> entries = EntriesOf(registry);
     std::vector<FoundReader> found;
     for (const Entry& entry : entries) {
         if (entry.interfaceId != IZelReader::kId || !Understands(*entry.dictionary, receptorId)) continue;
-        ZelRef<IZelDict> description = entry.dictionary;
-        std::string name = GetText(*description, kZelKeyFormat);
+        RegistryEntry* description = entry.dictionary;
+        std::string name = description->GetText(kZelKeyFormat);
         for (size_t i = 0; i < entries.size() && name.empty(); ++i) {
             if (entries[i].classId != entry.classId || entries[i].interfaceId != IZelAgent::kId) continue;
             description = entries[i].dictionary;
-            name = GetText(*description, kZelKeyFormat);
+            name = description->GetText(kZelKeyFormat);
         }
         if (name.empty()) continue;
         const uint16_t format = FormatIdFromName(name);
         if (object == nullptr || std::ranges::find(offered, format) != offered.end())
-            found.push_back({entry.classId, format, description});
+            found.push_back({entry.classId, format, ZelRef<RegistryEntry>::Share(description)});
     }
     return found;
 }
 
-uint16_t FormatOfFile(IZelCache& registry, std::string_view path) {
+uint16_t FormatOfFile(const ModletRegistry& registry, std::string_view path) {
     const std::string_view name = path.substr(path.rfind('\\') + 1);
     for (const Entry& entry : EntriesOf(registry)) {
-        const std::string format = GetText(*entry.dictionary, kZelKeyFormat);
-        const std::string patterns = GetText(*entry.dictionary, kZelKeyFileExts);
+        const std::string format = entry.dictionary->GetText(kZelKeyFormat);
+        const std::string patterns = entry.dictionary->GetText(kZelKeyFileExts);
         for (size_t from = 0; from < patterns.size() && !format.empty();) {
             const size_t to = std::min(patterns.find(';', from), patterns.size());
             const std::string_view pattern = std::string_view(patterns).substr(from, to - from);

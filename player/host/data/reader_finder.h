@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "player/host/registry/registry.h"
 #include "zel/data.h"
 #include "zel/modlet.h"
 #include "zel/registry.h"
@@ -21,14 +22,15 @@ std::string FormatNameFromId(uint16_t format);
 struct FoundReader {
     ZelID classId;
     uint16_t format = 0;
-    ZelRef<IZelDict> description;  // the entry that has "Format"
+    ZelRef<RegistryEntry> description;  // the entry that has "Format"
 };
 
 // In the registry's order. No data object: of any format.
-std::vector<FoundReader> FindReaders(IZelCache& registry, IZelDataObject* object, const ZelID& receptorId);
+std::vector<FoundReader> FindReaders(const ModletRegistry& registry, IZelDataObject* object,
+                                     const ZelID& receptorId);
 
 // Of a file, by the extensions that readers and viewers name; 0 when nobody knows it.
-uint16_t FormatOfFile(IZelCache& registry, std::string_view path);
+uint16_t FormatOfFile(const ModletRegistry& registry, std::string_view path);
 
 // What FindReaders of the data services hands out.
 IZelEnumTepAgentInfo* NewReaderEnumerator(std::vector<FoundReader> readers, IZelHostCallback& host);

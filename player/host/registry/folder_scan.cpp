@@ -1,8 +1,6 @@
 #include "player/host/registry/folder_scan.h"
 
-#include <algorithm>
-#include <ctime>
-
+#include "modlets/common/file_class.h"
 #include "platform/system/files.h"
 
 namespace player {
@@ -31,15 +29,6 @@ std::vector<ScannedFile> ZelScanFolder(std::string_view folder, int depth) {
         found.push_back({std::string(folder), PackFileDate(file->modified)});
     }
     return found;
-}
-
-ZelFileDate PackFileDate(int64_t modified) {
-    const std::time_t seconds = modified;
-    std::tm local{};
-    localtime_r(&seconds, &local);
-    const int year = std::clamp(local.tm_year - 80, 0, 127);
-    return {static_cast<uint32_t>(local.tm_hour << 11 | local.tm_min << 5 | local.tm_sec / 2),
-            static_cast<uint32_t>(year << 9 | (local.tm_mon + 1) << 5 | local.tm_mday)};
 }
 
 }  // namespace player

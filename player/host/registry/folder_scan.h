@@ -18,7 +18,4 @@ struct ScannedFile {
 // of levels below the folder. A path without a backslash at its end is one file.
 std::vector<ScannedFile> ZelScanFolder(std::string_view folder, int depth);
 
-// The packed form that old file systems and archives keep, by the local wall clock.
-ZelFileDate PackFileDate(int64_t modified);
-
 }  // namespace player

@@ -5,9 +5,10 @@
 
 #include "platform/system/files.h"
 #include "player/host/registry/folder_scan.h"
-#include "player/host/runtime/host_callback.h"
 #include "player/host/registry/registry_cache.h"
 #include "player/host/registry/session.h"
+#include "player/host/runtime/host_callback.h"
+#include "zel/text.h"
 
 namespace player {
 namespace {
@@ -149,14 +150,15 @@ ZelError ModletRegistry::AddEntry(IZelDict* modlet, const ZelID& classId, const 
 ZelError ModletRegistry::CreateFromEntry(IZelDict* entry, const ZelID* interfaceId, void** out) {
     *out = nullptr;
     if (entry == nullptr) return ZelError::kBadArgument;
+    if (session_ == nullptr) return ZelError::kWrongState;
     ZelID classId, ownInterface;
     ZelError error = entry->Get(ZelDictType::kId, &classId, sizeof(classId), kZelKeyClassId);
     if (error == ZelError::kOk)
         error = entry->Get(ZelDictType::kId, &ownInterface, sizeof(ownInterface), kZelKeyInterfaceId);
     if (error != ZelError::kOk) return error;
     ZelRef<IUnknown> made;
-    error = session_.callback().CreateInstance(classId, interfaceId == nullptr ? ownInterface : *interfaceId,
-                                               made.OutAny());
+    error = session_->callback().CreateInstance(classId, interfaceId == nullptr ? ownInterface : *interfaceId,
+                                                made.OutAny());
     if (error != ZelError::kOk) return error;
     if (const auto initial = ZelQuery<IZelInitFromDict>(*made)) error = initial->InitFromDict(entry);
     if (error == ZelError::kOk) *out = made.Detach();
@@ -166,8 +168,9 @@ ZelError ModletRegistry::CreateFromEntry(IZelDict* entry, const ZelID* interface
 ZelError ModletRegistry::GetSavedInstance(IZelDict* entry, const ZelID* interfaceId, void** out) {
     *out = nullptr;
     ZelRef<RegistryEntry> known;
-    for (const Place& place : AllEntries())
-        if (place.entry.get() == entry) known = place.entry;
+    VisitEntries([&](RegistryEntry& candidate) {
+        if (&candidate == entry) known = ZelRef<RegistryEntry>::Share(&candidate);
+    });
     if (!known) return ZelError::kBadArgument;
     if (known->savedInstance) {
         const ZelID own = known->GetId(kZelKeyInterfaceId);
@@ -183,7 +186,7 @@ ZelError ModletRegistry::RegisterClass(IZelDict* modlet, const ZelID& classId) {
     if (!known || !known->needsRegistration) return ZelError::kOk;
     ZelRef<IZelRegister> registering;
     const ZelError error =
-        session_.callback().CreateInstance(classId, IZelRegister::kId, registering.OutAny());
+        session_->callback().CreateInstance(classId, IZelRegister::kId, registering.OutAny());
     if (error != ZelError::kOk) return error;
     if (registering->Register(this, known.get()) == ZelError::kOk) {
         known->calledRegister = true;
@@ -206,27 +209,26 @@ ZelError ModletRegistry::GetFilePath(IZelDict* file, char* buffer, int32_t size)
     const RegisteredFile* const known = FindFile(file);
     if (known == nullptr || buffer == nullptr) return ZelError::kBadArgument;
     if (known->path.empty()) return static_cast<ZelError>(-1);
-    if (size < 0 || known->path.size() >= static_cast<size_t>(size)) return ZelError::kWrongSize;
-    std::memcpy(buffer, known->path.c_str(), known->path.size() + 1);
-    return ZelError::kOk;
+    return ZelCopyText(known->path, buffer, size, ZelError::kWrongSize);
 }
 
 RegisteredFolder& ModletRegistry::FolderOf(std::string_view path) {
     const std::string spec = FolderPartOf(path);
     for (const auto& folder : folders_)
         if (folder->GetText(kKeyFolder) == spec) return *folder;
-    RegisteredFolder* const made = AddFirst(folders_, session_.keys());
+    RegisteredFolder* const made = AddFirst(folders_, session_->keys());
     (void)made->Put(ZelDictType::kRaw, spec.c_str(), static_cast<int32_t>(spec.size() + 1), kKeyFolder);
     return *made;
 }
 
 ZelError ModletRegistry::AddFile(const char* path, const ZelFileDate& date, int32_t osType, IZelDict** file) {
+    if (session_ == nullptr) return ZelError::kWrongState;
     const std::string name = path == nullptr ? "" : path;
     const auto indexed = byPath_.find(name);
     RegisteredFile* known = name.empty() || indexed == byPath_.end() ? nullptr : indexed->second;
     const bool isNew = known == nullptr;
     if (isNew) {
-        known = AddFirst(FolderOf(name).files, session_.keys());
+        known = AddFirst(FolderOf(name).files, session_->keys());
         known->path = name;
         if (!name.empty()) byPath_[name] = known;
     }
@@ -298,7 +300,7 @@ ZelError ModletRegistry::Refresh() {
             file->PutFlag(kKeyModletsAdded, true);
             for (const auto& modlet : file->modlets) {
                 if (!modlet->library && !file->path.empty()) {
-                    modlet->library = session_.AddLibrary(file->path);
+                    modlet->library = session_->AddLibrary(file->path);
                     modlet->library->setModlet(modlet.get());
                 }
                 if (modlet->GetFlag(kKeyAlwaysRegister) && !modlet->calledRegister) DropEntries(*modlet);
@@ -330,6 +332,11 @@ void ModletRegistry::DropModlets(RegisteredFile& file) {
     }
 }
 
+void ModletRegistry::LeaveSession() {
+    Clear();
+    session_ = nullptr;
+}
+
 void ModletRegistry::Clear() {
     byPath_.clear();
     const auto folders = std::exchange(folders_, {});
@@ -340,21 +347,23 @@ void ModletRegistry::Clear() {
 // --- The cache file ---
 
 ZelError ModletRegistry::ReadCache(const char* path) {
+    if (session_ == nullptr) return ZelError::kWrongState;
     Clear();
     const auto bytes = platform::ReadWholeFile(path);
     if (!bytes) return ZelError::kInputOutput;
-    const ZelError error = DecodeRegistry(*bytes, session_.keys(), folders_);
+    const ZelError error = DecodeRegistry(*bytes, session_->keys(), folders_);
     if (error != ZelError::kOk) folders_.clear();
     (void)RebuildIndex();
     return error;
 }
 
 ZelError ModletRegistry::WriteCache(const char* path) {
+    if (session_ == nullptr) return ZelError::kWrongState;
     for (const auto& folder : folders_)
         for (const auto& file : folder->files)
             for (const auto& modlet : file->modlets)
                 if (modlet->library) modlet->library->CacheClassInfo();
-    const Bytes bytes = EncodeRegistry(folders_, session_.keys());
+    const Bytes bytes = EncodeRegistry(folders_, session_->keys());
     if (const auto old = platform::ReadWholeFile(path); old && *old == bytes) return ZelError::kOk;
     const platform::FileError error = platform::ReplaceFile(path, bytes);
     return error == platform::FileError::kNone ? ZelError::kOk : ZelError::kInputOutput;

@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
-#include "player/host/runtime/dictionary.h"
 #include "player/host/registry/modlet_library.h"
+#include "player/host/runtime/dictionary.h"
 #include "zel/registry.h"
 
 namespace player {
@@ -48,7 +48,7 @@ struct RegisteredFolder final : Dictionary {
 
 class ModletRegistry final : public PlainObject<IZelCache> {
  public:
-    explicit ModletRegistry(ZelSession& session) : session_(session) {}
+    explicit ModletRegistry(ZelSession& session) : session_(&session) {}
 
     ZelError EnumFiles(ZelFileCallback callback, void* refcon) override;
     ZelError EnumModlets(ZelModletCallback callback, void* refcon) override;
@@ -78,9 +78,19 @@ class ModletRegistry final : public PlainObject<IZelCache> {
     };
     std::vector<Place> AllEntries() const;
 
-    void Clear();  // lets go of everything, objects of plug-ins included
+    // Without a copy, for those who call no plug-in meanwhile.
+    template <typename Visit>
+    void VisitEntries(Visit visit) const {
+        for (const auto& folder : folders_)
+            for (const auto& file : folder->files)
+                for (const auto& modlet : file->modlets)
+                    for (const auto& entry : modlet->entries) visit(*entry);
+    }
+
+    void LeaveSession();  // for those who keep it longer: it is empty from now on
 
  private:
+    void Clear();  // lets go of everything, objects of plug-ins included
     ~ModletRegistry() override { Clear(); }
     static void DropModlets(RegisteredFile& file);
     static void DropEntries(RegisteredModlet& modlet);
@@ -88,7 +98,7 @@ class ModletRegistry final : public PlainObject<IZelCache> {
     RegisteredModlet* FindModlet(const IZelDict* modlet) const;
     RegisteredFolder& FolderOf(std::string_view path);
 
-    ZelSession& session_;
+    ZelSession* session_;
     std::vector<ZelRef<RegisteredFolder>> folders_;
     std::unordered_map<std::string, RegisteredFile*> byPath_;
 };

@@ -10,7 +10,16 @@ constexpr std::string_view kSignature = "ZelCacheWin16_32";
 constexpr std::string_view kRunTimePrefix = "_rt_";
 constexpr int32_t kEndOfList = -1;
 constexpr size_t kStoredEntrySize = 12;
+constexpr size_t kChecksumOffset = 12;  // in the first folder: behind count, room and the key id of "DirSpec"
 constexpr int kDeepestNesting = 16;
+
+// Of the file with zeros in the checksum's place.
+uint32_t Checksum(std::span<const uint8_t> bytes, size_t checksumAt) {
+    uint32_t sum = 0x811C9DC5;
+    for (size_t at = 0; at < bytes.size(); ++at)
+        sum = (sum ^ (at - checksumAt < 4 ? 0 : bytes[at])) * 0x01000193;
+    return sum;
+}
 
 // --- Writing. What is read and written again gives the same bytes. ---
 
@@ -70,7 +79,8 @@ void WriteDictionary(const Dictionary& dictionary, ByteWriter& writer, int depth
 
 class RegistryReader {
  public:
-    RegistryReader(std::span<const uint8_t> bytes, ZelStringPool& keys) : reader_(bytes), keys_(keys) {}
+    RegistryReader(std::span<const uint8_t> bytes, ZelStringPool& keys)
+        : bytes_(bytes), reader_(bytes), keys_(keys) {}
 
     ZelError Read(std::vector<ZelRef<RegisteredFolder>>& folders) {
         const std::string signature = reader_.Text(kSignature.size());
@@ -92,6 +102,15 @@ class RegistryReader {
     bool Goes() const { return reader_.ok() && !isDamaged_; }
     void Refuse() { isDamaged_ = true; }
 
+    // Behind the keys. A file without folders has no checksum, and nothing to lose.
+    bool IsUnchanged() const {
+        ByteReader ahead = reader_;
+        if (ahead.I32() == kEndOfList) return true;
+        const size_t checksumAt = reader_.position() + kChecksumOffset;
+        ahead.Seek(checksumAt);
+        return ahead.U32() == Checksum(bytes_, checksumAt);
+    }
+
     // A count of things that take at least `size` bytes each.
     size_t Count(size_t size) {
         const int32_t count = reader_.I32();
@@ -103,6 +122,7 @@ class RegistryReader {
 
     void ReadKeys() {
         texts_.assign(Count(7) + 1, nullptr);
+        std::vector<std::pair<size_t, std::string>> read;  // the pool keeps what it gets, so that comes last
         for (size_t i = 1; i < texts_.size() && Goes(); ++i) {
             const int32_t id = reader_.I32();
             const int16_t length = reader_.I16();
@@ -112,8 +132,10 @@ class RegistryReader {
             const std::string text = reader_.Text(static_cast<size_t>(length));
             if (!reader_.ok()) return;
             if (text.find('\0') != text.size() - 1) return Refuse();
-            texts_[static_cast<size_t>(id)] = keys_.Intern(text.substr(0, text.size() - 1));
+            read.emplace_back(static_cast<size_t>(id), text.c_str());
         }
+        if (!IsUnchanged()) return Refuse();
+        for (const auto& [id, text] : read) texts_[id] = keys_.Intern(text);
     }
 
     template <typename Node, typename Below>
@@ -166,11 +188,12 @@ class RegistryReader {
 
     static bool SizeFits(ZelDictType type, const std::string& bytes) {
         if (type == ZelDictType::kRaw) return !bytes.empty();
-        if (type == ZelDictType::kText) return bytes.find('\0') == bytes.size() - 1;
+        if (type == ZelDictType::kText) return !bytes.empty() && bytes.find('\0') == bytes.size() - 1;
         const int32_t size = ZelDictTypeSize(type);
         return type != ZelDictType::kObject && size != 0 && bytes.size() == static_cast<size_t>(size);
     }
 
+    const std::span<const uint8_t> bytes_;
     ByteReader reader_;
     ZelStringPool& keys_;
     std::vector<ZelStringPool::Text*> texts_;  // by stored id
@@ -183,8 +206,10 @@ Bytes EncodeRegistry(const std::vector<ZelRef<RegisteredFolder>>& folders, ZelSt
     ByteWriter writer;
     writer.Text(kSignature);
     WriteKeys(keys, writer);
+    const size_t foldersAt = writer.size();
     for (const auto& folder : folders) {
-        if (folder->GetText("DirSpec").empty()) continue;  // the player's own classes
+        // Not the player's own classes, and no root, whose short name would stand in the checksum's place.
+        if (folder->GetText("DirSpec").size() < 4) continue;
         WriteDictionary(*folder, writer, 0);
         for (const auto& file : folder->files) {
             WriteDictionary(*file, writer, 0);
@@ -198,7 +223,13 @@ Bytes EncodeRegistry(const std::vector<ZelRef<RegisteredFolder>>& folders, ZelSt
         writer.I32(kEndOfList);
     }
     writer.I32(kEndOfList);
-    return writer.Take();
+    Bytes bytes = writer.Take();
+    const size_t checksumAt = foldersAt + kChecksumOffset;
+    if (bytes.size() > checksumAt) {
+        const uint32_t sum = Checksum(bytes, checksumAt);
+        for (size_t i = 0; i < 4; ++i) bytes[checksumAt + i] = static_cast<uint8_t>(sum >> 8 * i);
+    }
+    return bytes;
 }
 
 ZelError DecodeRegistry(std::span<const uint8_t> bytes, ZelStringPool& keys,

@@ -9,6 +9,7 @@
 //   a dictionary: i32 count, i32 room; per value i32 key id, 4 bytes of the value, u16 size, u8 type, u8 1;
 //   then in the same order, for values of more than 4 bytes, the bytes, and for dictionaries inside their form
 //
+// The 4 bytes of the very first value, a folder's name that does not fit there, hold a checksum of the file.
 // Objects, keys that begin with "_rt_" and the player's own classes are not kept. Whoever wrote the file,
 // reading it must be safe: a list that is damaged in any way is refused as a whole, and everything is
 // registered afresh.

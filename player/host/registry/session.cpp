@@ -1,14 +1,21 @@
 #include "player/host/registry/session.h"
 
+#include "modlets/common/file_class.h"
 #include "platform/system/clock.h"
 #include "platform/system/modules.h"
 #include "platform/system/paths.h"
 #include "player/core/resources.h"
 #include "player/core/settings.h"
+#include "player/display/drawing/piece_palette.h"
+#include "player/host/assets/external_assets.h"
 #include "player/host/registry/folder_scan.h"
 #include "player/host/runtime/instance.h"
+#include "player/host/scripting/script_modlets.h"
+#include "player/host/services/modlet_transitions.h"
 #include "player/host/services/notifications.h"
 #include "player/host/services/player_classes.h"
+#include "player/host/services/viewer_host.h"
+#include "player/host/services/zel_values.h"
 #include "player/ui/show_message.h"
 #include "zel/services.h"
 
@@ -22,19 +29,16 @@ constexpr int kModletMessage = 23, kDuplicateText = 1, kFailureText = 2;
 
 ZelSession* playerSession = nullptr;
 
-std::string WithoutLastBackslash(std::string path) {
-    if (path.ends_with('\\')) path.pop_back();
-    return path;
+// The stored names begin with a backslash.
+std::string PathIn(std::string_view folder, int nameText) {
+    return JoinPath(folder, LoadResString(nameText).substr(1));
 }
 
-std::string ModletFolder() {
-    return WithoutLastBackslash(platform::ProgramFolder()) + LoadResString(kModletFolderText);
-}
+std::string ModletFolder() { return PathIn(platform::ProgramFolder(), kModletFolderText); }
 
 std::string CacheFile() {
     const std::string folder = ReadSetting(LoadResString(kSectionText), LoadResString(kCacheFolderText));
-    return WithoutLastBackslash(folder.empty() ? platform::WindowsFolder() : folder) +
-           LoadResString(kCacheFileText);
+    return PathIn(folder.empty() ? platform::WindowsFolder() : folder, kCacheFileText);
 }
 
 // Calls the one operation of every entry's class that has this interface, once in a run.
@@ -65,7 +69,7 @@ ZelSession::ZelSession(std::string cacheFile, bool showsProgress)
 ZelSession::~ZelSession() {
     if (wasInterrogated_) CallOnce(*this, &RegistryEntry::wasTerminated, &IZelMMTerminator::Terminate);
     if (!cacheFile_.empty() && classes_) (void)registry_->WriteCache(cacheFile_.c_str());
-    registry_->Clear();
+    registry_->LeaveSession();
     callback_->LeaveSession();
     for (const auto& library : libraries_) library->LeaveSession();
 }
@@ -175,12 +179,23 @@ void ZelSessionInit() {
     session.Interrogate();
     if (session.hasDuplicates()) ShowMessage(kModletMessage, kDuplicateText);
     if (error != ZelError::kOk) ShowMessage(kModletMessage, kFailureText);
+    StartZelValues();
+    StartAssetTypes();
+    SetPaletteListener([] { (void)ZelBroadcastNotification(kZelNotifyPalette); });
+    RegisterModletTransitions();
+    ScriptModletHostInit(session);
+    (void)ViewerServicesStart(session);  // without them each medium tells that it has no reader
 }
 
 void ZelSessionShutdown() {
+    ViewerServicesStop();
+    ScriptModletHostShutdown();
+    StopAssetTypes();
+    FreeModletTransitions();
     ZelNotifyReleaseAll();
     delete playerSession;  // plug-ins that end may still reach it
     playerSession = nullptr;
+    StopZelValues();
 }
 
 ZelSession* ZelGetSession() { return playerSession; }

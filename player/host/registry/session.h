@@ -14,11 +14,11 @@
 #include <string_view>
 #include <vector>
 
+#include "player/host/registry/modlet_library.h"
+#include "player/host/registry/registry.h"
 #include "player/host/runtime/allocator.h"
 #include "player/host/runtime/class_table.h"
 #include "player/host/runtime/host_callback.h"
-#include "player/host/registry/modlet_library.h"
-#include "player/host/registry/registry.h"
 #include "player/host/runtime/string_pool.h"
 
 namespace player {
@@ -43,7 +43,7 @@ class ZelSession {
     HostAllocator& allocator() { return *allocator_; }
     HostCallback& callback() { return *callback_; }
     ModletRegistry& registry() { return *registry_; }
-    ZelStringPool& keys() { return keys_; }
+    ZelStringPool& keys() { return *keys_; }
     const ClassTable* classTable() const { return classes_ ? &*classes_ : nullptr; }  // null before Start
     std::span<const ZelRef<ModletLibrary>> libraries() const { return libraries_; }
 
@@ -54,7 +54,7 @@ class ZelSession {
     ZelError CreatePlayerServices();
     ZelError RegisterClasses();
 
-    ZelStringPool keys_;
+    const std::shared_ptr<ZelStringPool> keys_ = std::make_shared<ZelStringPool>();
     ZelRef<HostAllocator> allocator_;
     ZelRef<HostCallback> callback_;
     ZelRef<ModletRegistry> registry_;

@@ -34,6 +34,8 @@ class HostAllocator final : public PlainObject<IZelHostAllocator> {
     static constexpr int32_t kLargestSmall = 2048;
     static constexpr size_t kChunk = 65536;
 
+    static Header Load(const Header* header);
+    static Header* Store(void* place, Header header);
     Header* NewSmall(int32_t size);
 
     std::array<Header*, kLargestSmall / kStep + 1> free_ = {};

@@ -39,16 +39,16 @@ ZelError Dictionary::Reserve(int32_t count) {
 
 ZelError Dictionary::PutNewDict(const char* key, IZelDict** out) {
     *out = nullptr;
-    ZelStringPool::Text* const pooled = keys_.Intern(key);
+    ZelStringPool::Text* const pooled = keys_->Intern(key);
     if (pooled == nullptr) return ZelError::kNoMemory;
-    Dictionary* const made = new Dictionary(keys_);
+    Dictionary* const made = new Dictionary(*keys_);
     Put(Entry{pooled, ZelDictType::kDict, {}, ZelRef<IUnknown>(made)});
     *out = made;
     return ZelError::kOk;
 }
 
 ZelError Dictionary::Get(ZelDictType type, void* buffer, int32_t size, const char* key) {
-    const ZelStringPool::Text* const pooled = keys_.Intern(key);
+    const ZelStringPool::Text* const pooled = keys_->Intern(key);
     if (pooled == nullptr) return ZelError::kNoMemory;
     const Entry* const entry = Find(pooled);
     if (entry == nullptr) return ZelError::kNoKey;
@@ -70,7 +70,7 @@ ZelError Dictionary::Get(ZelDictType type, void* buffer, int32_t size, const cha
 
 ZelError Dictionary::Put(ZelDictType type, const void* value, int32_t size, const char* key) {
     if (!IsType(type)) return ZelError::kWrongType;
-    ZelStringPool::Text* const pooled = keys_.Intern(key);
+    ZelStringPool::Text* const pooled = keys_->Intern(key);
     if (pooled == nullptr) return ZelError::kNoMemory;
     if (value == nullptr) return ZelError::kBadArgument;
     Entry entry{pooled, type, {}, {}};
@@ -110,7 +110,7 @@ void Dictionary::Put(Entry entry) {
 }
 
 ZelError Dictionary::Remove(const char* key) {
-    const ZelStringPool::Text* const pooled = keys_.Intern(key);
+    const ZelStringPool::Text* const pooled = keys_->Intern(key);
     const auto place = PlaceOf(pooled);
     if (pooled == nullptr || place == entries_.end() || place->key != pooled) return ZelError::kNoKey;
     const Entry removed = std::move(*place);
@@ -141,7 +141,7 @@ ZelError Dictionary::GetInfo(const char* key, ZelDictType* type, int32_t* size) 
 }
 
 const char* Dictionary::InternKey(const char* text) {
-    const ZelStringPool::Text* const pooled = keys_.Intern(text);
+    const ZelStringPool::Text* const pooled = keys_->Intern(text);
     return pooled == nullptr ? nullptr : pooled->text.c_str();
 }
 
@@ -158,7 +158,7 @@ const Dictionary::Entry* Dictionary::Find(const ZelStringPool::Text* key) const 
 }
 
 const Dictionary::Entry* Dictionary::Find(std::string_view key) const {
-    const ZelStringPool::Text* const pooled = keys_.Intern(key);
+    const ZelStringPool::Text* const pooled = keys_->Intern(key);
     return pooled == nullptr ? nullptr : Find(pooled);
 }
 
@@ -191,7 +191,7 @@ ZelID Dictionary::GetId(std::string_view key) const {
 }
 
 void Dictionary::PutBytes(std::string_view key, ZelDictType type, const void* bytes, size_t size) {
-    if (ZelStringPool::Text* const pooled = keys_.Intern(key))
+    if (ZelStringPool::Text* const pooled = keys_->Intern(key))
         Put(Entry{pooled, type, std::string(static_cast<const char*>(bytes), size), {}});
 }
 

@@ -20,7 +20,7 @@ class Dictionary : public PlainObject<IZelDict> {
     // Answered with the Dictionary itself: how the host knows its own among values that are dictionaries.
     static constexpr ZelID kOwnId = "5D0B8E45-7A33-4C5E-9F16-2B6E1D90A7C1";
 
-    explicit Dictionary(ZelStringPool& keys) : keys_(keys) {}
+    explicit Dictionary(ZelStringPool& keys) : keys_(keys.shared_from_this()) {}
 
     ZelError QueryInterface(const ZelID& id, void** out) override;
     ZelError Reserve(int32_t count) override;
@@ -53,14 +53,14 @@ class Dictionary : public PlainObject<IZelDict> {
     void PutId(std::string_view key, const ZelID& id);
     void RemoveObjects();  // values that hold objects, which may hold this dictionary in turn
     void Clear() { entries_.clear(); }
-    ZelStringPool& keys() const { return keys_; }
+    ZelStringPool& keys() const { return *keys_; }
 
  private:
     std::vector<Entry>::iterator PlaceOf(const ZelStringPool::Text* key);
     const Entry* Find(const ZelStringPool::Text* key) const;
     void PutBytes(std::string_view key, ZelDictType type, const void* bytes, size_t size);
 
-    ZelStringPool& keys_;
+    const std::shared_ptr<ZelStringPool> keys_;  // a plug-in may keep a dictionary longer than the session
     std::vector<Entry> entries_;
 };
 

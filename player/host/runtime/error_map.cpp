@@ -4,8 +4,6 @@ namespace player {
 namespace {
 
 constexpr uint32_t kFailure = 0x80040000;
-constexpr ErrorCode kNoPlugin = static_cast<ErrorCode>(8011);
-constexpr ErrorCode kFormatRefused = static_cast<ErrorCode>(8012);
 
 }  // namespace
 
@@ -20,24 +18,24 @@ ErrorCode ZelErrorToPlayer(ZelError error) {
         case 7:
         case 2003:
         case 4800:
-        case 4801: return kNoPlugin;
+        case 4801: return ErrorCode::kNoPlugin;
         case 6:
         case 4165: return ErrorCode::kNoSuchFile;
         case 905: return ErrorCode::kInvalidName;
-        case 4802: return kFormatRefused;
+        case 4802: return ErrorCode::kFormatRefused;
         case 5068: return ErrorCode::kTooManyRecords;
         default: return ErrorCode::kPluginFailure;
     }
 }
 
 ZelError ZelErrorFromPlayer(ErrorCode code) {
-    if (code == kFormatRefused) return ZelError::kUnsupportedFormat;
     switch (code) {
         case ErrorCode::kOk: return ZelError::kOk;
         case ErrorCode::kNoSuchFile: return ZelError::kNotFound;
         case ErrorCode::kMemoryFull: return ZelError::kNoMemory;
         case ErrorCode::kTooManyRecords: return ZelError::kTooManyRecords;
         case ErrorCode::kInvalidArgument: return ZelError::kBadArgument;
+        case ErrorCode::kFormatRefused: return ZelError::kUnsupportedFormat;
         default: return ZelError::kWrongState;
     }
 }

@@ -1,6 +1,5 @@
 #include "player/host/runtime/object_state.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <limits>
@@ -22,21 +21,25 @@ ZelError SaveModletObject(ZelSession& session, IUnknown& object, Bytes& state) {
     const auto keeper = ZelQuery<IZelModletPersist>(object);
     int32_t size = 0;
     if (!keeper) return ZelError::kOk;
-    ZelError error = keeper->GetSaveSize(&size);
+    const ZelError error = keeper->GetSaveSize(&size);
     if (error != ZelError::kOk || size <= 0) return error;
+    return CollectWritten(session, [&](IZelStream* stream) { return keeper->Save(stream); }, state);
+}
 
+// The stream grows with what is written: a size that the plug-in has announced need not be true.
+ZelError CollectWritten(ZelSession& session, const std::function<ZelError(IZelStream*)>& write, Bytes& written) {
     const auto control = ZelCreate<IZelHandleControl>(session, kZelHandleStream);
     if (!control) return ZelError::kNoMemory;
     const auto stream = ZelQuery<IZelStream>(*control);
-    error = control->AttachMemory(0, ZelStreamMode::kReadWrite, nullptr, 0, std::max(size, kGrowth));
+    ZelError error = control->AttachMemory(0, ZelStreamMode::kReadWrite, nullptr, 0, kGrowth);
     if (error == ZelError::kOk) error = stream->Open(ZelStreamMode::kWrite, ZelStreamAccess::kSeekable);
-    if (error == ZelError::kOk) error = keeper->Save(stream.get());
+    if (error == ZelError::kOk) error = write(stream.get());
     if (error != ZelError::kOk) return error;
     void* block = nullptr;
     int32_t length = 0;
     error = control->DetachMemory(&block, &length);
     const auto* const bytes = static_cast<const uint8_t*>(block);
-    if (error == ZelError::kOk) state.assign(bytes, bytes + length);
+    if (error == ZelError::kOk) written.assign(bytes, bytes + length);
     std::free(block);
     return error;
 }
@@ -44,6 +47,12 @@ ZelError SaveModletObject(ZelSession& session, IUnknown& object, Bytes& state) {
 ZelError LoadModletObject(ZelSession& session, IUnknown& object, std::span<const uint8_t> state) {
     const auto keeper = ZelQuery<IZelModletPersist>(object);
     if (!keeper || state.empty()) return ZelError::kOk;
+    ZelRef<IZelStream> stream;
+    const ZelError error = OpenStreamOfCopy(session, state, stream);
+    return error == ZelError::kOk ? keeper->Load(stream.get()) : error;
+}
+
+ZelError OpenStreamOfCopy(ZelSession& session, std::span<const uint8_t> state, ZelRef<IZelStream>& stream) {
     if (state.size() > std::numeric_limits<int32_t>::max()) return ZelError::kTooLarge;
 
     const auto control = ZelCreate<IZelHandleControl>(session, kZelHandleStream);
@@ -51,14 +60,13 @@ ZelError LoadModletObject(ZelSession& session, IUnknown& object, std::span<const
     if (block == nullptr) return ZelError::kNoMemory;
     std::memcpy(block, state.data(), state.size());
     const auto length = static_cast<int32_t>(state.size());
-    ZelError error = control->AttachMemory(length, ZelStreamMode::kRead, block, length, 0);
+    const ZelError error = control->AttachMemory(length, ZelStreamMode::kRead, block, length, 0);
     if (error != ZelError::kOk) {
         std::free(block);
         return error;
     }
-    const auto stream = ZelQuery<IZelStream>(*control);
-    error = stream->Open(ZelStreamMode::kRead, ZelStreamAccess::kSeekable);
-    return error == ZelError::kOk ? keeper->Load(stream.get()) : error;
+    stream = ZelQuery<IZelStream>(*control);
+    return stream->Open(ZelStreamMode::kRead, ZelStreamAccess::kSeekable);
 }
 
 }  // namespace player

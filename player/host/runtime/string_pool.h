@@ -1,4 +1,4 @@
-// Key texts of dictionaries, each kept once for the length of the session. So dictionaries compare keys by
+// Key texts of dictionaries, each kept once, as long as the session or any dictionary lives. So dictionaries compare keys by
 // address. Plug-ins get these addresses too and may give them back as keys.
 #pragma once
 
@@ -11,7 +11,7 @@
 
 namespace player {
 
-class ZelStringPool {
+class ZelStringPool : public std::enable_shared_from_this<ZelStringPool> {
  public:
     static constexpr size_t kBuckets = 71;  // the order of texts in the cache file follows from it
     static constexpr size_t kLongestText = 259;

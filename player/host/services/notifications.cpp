@@ -79,6 +79,11 @@ ZelError ZelBroadcastNotification(const ZelID& type) {
     return ZelError::kOk;
 }
 
+bool ZelHasNotifyClients(const ZelID& type) {
+    const int32_t* const count = CountOf(type);
+    return count != nullptr && *count > 0;
+}
+
 void ZelSendNotification(const ZelID& type, const int32_t* parameter) {
     const bool isTimer = type == kZelNotifyTimer;
     const uint32_t now = isTimer ? platform::ClockMs() : 0;

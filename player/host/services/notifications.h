@@ -15,6 +15,7 @@ ZelError ZelUnregisterNotifyClient(IZelNotifyClient* client, const ZelID* type, 
 
 // Of one of the five types in zel/services.h; kBadArgument for others, which only SendNotification reaches.
 ZelError ZelBroadcastNotification(const ZelID& type);
+bool ZelHasNotifyClients(const ZelID& type);
 void ZelSendNotification(const ZelID& type, const int32_t* parameter);
 
 // Milliseconds until the next client of the timer is due, for the loop that sleeps; 0xFFFFFFFF when there is

@@ -1,39 +1,28 @@
 #include "player/host/services/player_classes.h"
 
-#include "zel/assets.h"
-#include "zel/graphics.h"
-#include "zel/network.h"
-#include "zel/services.h"
-#include "zel/stream.h"
+#include "modlets/common/file_class.h"
 
 namespace player {
 namespace {
 
-// Classes that come with later rooms: listed, without an interface to offer.
-template <typename... Interfaces>
-ZelClass Later(const ZelID& id) {
-    return ZelMakeClass<ZelNoData, ZelNotYet<Interfaces>...>(id, 1);
-}
-
 std::span<const ZelClass> PlayerClasses() {
     static const ZelClass classes[] = {
         PlayerServicesClass(),
-        Later<IZelMMAssetCallbackOld, IZelMMAssetCallback, IZelAssetCallbackInit, IZelAssetIcon,
-              IZelAssetFile>(kZelAssetCallback),
-        Later<IZelMMSpriteCallback, IZelSpriteEvents>(kZelSpriteCallback),
-        Later<IZelPiece>(kZelPieceObject),
-        Later<IZelMMGC, IZelMMGCInit>(kZelGraphicsContext),
+        AssetCallbackClass(),
+        SpriteCallbackClass(),
+        PieceObjectClass(),
+        GraphicsContextClass(),
         HandleStreamClass(),
         CallbackStreamClass(),
-        Later<IZelStream, IZelUrlStream, IZelNetSink, IZelStreamControl>(kZelInternetStream),
-        Later<IZelMMChangeCollector, IZelChangeCollectorInit>(kZelChangeCollector),
-        Later<IZelNetSink, IZelNetStatus>(kZelNetStatus),
+        InternetStreamClass(),
+        ChangeCollectorClass(),
+        NetStatusClass(),
     };
     return classes;
 }
 
 std::span<const ZelClass> DataClasses() {
-    static const ZelClass classes[] = {DataServicesClass(), FileObjectClass()};
+    static const ZelClass classes[] = {DataServicesClass(), PlayerFileClass(), NetSessionClass()};
     return classes;
 }
 

@@ -27,14 +27,21 @@ constexpr EntryPoints kBuiltInEntryPoints = {
 
 const EntryPoints& PlayerEntryPoints();
 
-// Two classes without which no medium ever loads, the data services and the file object. They are not among
-// the player's listed ones, so they come as a library beside it.
+// Classes without which no medium ever loads: the data services, the file object and the internet session. They
+// are not among the player's listed ones, so they come as a library beside it.
 const EntryPoints& DataEntryPoints();
 
-ZelClass PlayerServicesClass();  // player_services.cpp
-ZelClass HandleStreamClass();    // handle_stream.cpp
-ZelClass CallbackStreamClass();  // callback_stream.cpp
-ZelClass DataServicesClass();    // data_services.cpp
-ZelClass FileObjectClass();      // file_object.cpp
+ZelClass PlayerServicesClass();   // player_services.cpp
+ZelClass AssetCallbackClass();    // asset_callbacks.cpp
+ZelClass SpriteCallbackClass();   // asset_callbacks.cpp
+ZelClass PieceObjectClass();      // piece_object.cpp
+ZelClass GraphicsContextClass();  // graphics_context.cpp
+ZelClass ChangeCollectorClass();  // change_collector.cpp
+ZelClass HandleStreamClass();     // handle_stream.cpp
+ZelClass CallbackStreamClass();   // callback_stream.cpp
+ZelClass DataServicesClass();     // data_services.cpp
+ZelClass InternetStreamClass();   // internet_stream.cpp
+ZelClass NetStatusClass();        // net_status.cpp
+ZelClass NetSessionClass();       // net_session.cpp
 
 }  // namespace player

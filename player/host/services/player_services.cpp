@@ -1,26 +1,29 @@
-// The class behind the host callback. Each service of zel/services.h is one of its interfaces; those that
-// come with later rooms stand in the list without one.
+#include "player/host/services/player_services.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <string>
 
+#include "platform/system/modules.h"
 #include "player/core/mem_block.h"
+#include "player/core/resources.h"
+#include "player/core/version.h"
 #include "player/host/runtime/memory_handles.h"
+#include "player/host/services/mask_service.h"
 #include "player/host/services/notifications.h"
 #include "player/host/services/player_classes.h"
+#include "player/host/services/utility_services.h"
+#include "player/host/services/value_services.h"
 #include "player/ui/progress.h"
 #include "player/ui/show_message.h"
 #include "zel/graphics.h"
 #include "zel/implement.h"
 #include "zel/services.h"
+#include "zel/text.h"
 #include "zel/values.h"
 
 namespace player {
 namespace {
-
-struct PlayerServices {
-    MemoryHandles handles;
-};
 
 class HostMemory final : public ZelInterface<HostMemory, IZelHostMemory, PlayerServices> {
  public:
@@ -69,7 +72,8 @@ class HostProgress final : public ZelInterface<HostProgress, IZelHostProgress, P
         return ZelError::kOk;
     }
     ZelError ProgressSetPos(int32_t done, int32_t total) override {
-        SetProgressPos(total == 0 ? 0 : static_cast<int>(int64_t{done} * kRange / total));
+        const int64_t part = total == 0 ? 0 : int64_t{done} * kRange / total;
+        SetProgressPos(static_cast<int>(std::clamp<int64_t>(part, 0, kRange)));
         return ZelError::kOk;
     }
     int32_t ProgressCheckCancel() override { return PumpProgressMessages() ? 1 : 0; }
@@ -91,6 +95,7 @@ class HostNotify final : public ZelInterface<HostNotify, IZelHostNotify, PlayerS
     using ZelInterface::ZelInterface;
     ZelError RegisterClient(IZelNotifyClient* client, const ZelID* type, const int32_t* interval,
                             intptr_t refcon) override {
+        if (type != nullptr && *type == kZelNotifyTimer) ServiceHooks().wake();
         return ZelRegisterNotifyClient(client, type, interval, refcon);
     }
     ZelError UnregisterClient(IZelNotifyClient* client, const ZelID* type, const int32_t* interval) override {
@@ -114,15 +119,52 @@ class HostAlert final : public ZelInterface<HostAlert, IZelHostAlert, PlayerServ
     }
 };
 
+class HostPlayer final : public ZelInterface<HostPlayer, IZelHostPlayer, ZelNoData> {
+ public:
+    using ZelInterface::ZelInterface;
+    ZelError GetPieceObject(IZelPiece** out) override {
+        *out = nullptr;
+        if (!PieceIsRunning()) return ZelError::kNotFound;
+        return host().CreateInstance(kZelPieceObject, IZelPiece::kId, reinterpret_cast<void**>(out));
+    }
+    int32_t HostStopSound() override { return ServiceHooks().stopSound ? ServiceHooks().stopSound() : 0; }
+};
+
+class HostInfo final : public ZelInterface<HostInfo, IZelHostInfo, ZelNoData> {
+ public:
+    using ZelInterface::ZelInterface;
+    ZelError GetInfoText(int32_t kind, char* buffer, int32_t size) override {
+        enum Kind { kKindOfPlayer = 1, kPath = 4, kName = 5, kVersion = 6 };
+        constexpr int kKindText = 7895, kNameText = 0;
+        if (buffer == nullptr || size < 1) return ZelError::kBadArgument;
+        if (kind < 0 || kind > kVersion) return ZelError::kUnknownKind;
+        if (kind == kPath) return ZelCopyText(platform::ProgramPath(), buffer, size, ZelError::kWrongState);
+        const std::string text = kind == kKindOfPlayer ? LoadResString(kKindText)
+                                 : kind == kName       ? LoadResString(kNameText)
+                                 : kind == kVersion    ? GetVersionText()
+                                                       : std::string();
+        return ZelCopyText(text, buffer, size, ZelError::kOk);
+    }
+};
+
+class HostHelp final : public ZelInterface<HostHelp, IZelHostHelp, ZelNoData> {
+ public:
+    using ZelInterface::ZelInterface;
+    ZelError ShowHelp(const char*) override { return ZelError::kWrongState; }
+};
+
 }  // namespace
 
+PlayerServiceHooks& ServiceHooks() {
+    static PlayerServiceHooks hooks;
+    return hooks;
+}
+
 ZelClass PlayerServicesClass() {
-    return ZelMakeClass<PlayerServices, HostMemory, HostHandles, HostProgress, ZelNotYet<IZelHostUtilities>,
-                        ZelNotYet<IZelHostList>, ZelNotYet<IZelHostPlayer>, ZelNotYet<IZelHostMask>,
-                        ZelNotYet<IZelHostInfo>, ZelNotYet<IZelHostDrawing>, ZelNotYet<IZelHostValue>,
-                        ZelNotYet<IZelHostWindow>, ZelNotYet<IZelHostDialogs>, HostNotify,
-                        ZelNotYet<IZelHostLinearList>, ZelNotYet<IZelHostPropList>,
-                        ZelNotYet<IZelHostValueConvert>, ZelNotYet<IZelHostHelp>, HostAlert>(
+    return ZelMakeClass<PlayerServices, HostMemory, HostHandles, HostProgress, HostUtilities,
+                        HostLists<IZelHostList>, HostPlayer, HostMask, HostInfo, HostDrawing,
+                        HostValue, HostWindow, HostDialogs, HostNotify, HostLists<IZelHostLinearList>,
+                        HostLists<IZelHostPropList>, HostValueConvert, HostHelp, HostAlert>(
         kZelPlayerCallback, 1);
 }
 

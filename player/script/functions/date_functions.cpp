@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "player/core/time_stamp.h"
-#include "player/script/language/function_table.h"
 #include "player/script/functions/functions.h"
+#include "player/script/language/function_table.h"
 
 namespace player {
 
@@ -30,27 +30,16 @@ ScriptValue DateToNum(const CallArguments& arguments) {
     return isTooLate ? kLastDay : static_cast<int32_t>(DateToTimeStamp(day, month, year) / kSecondsPerDay);
 }
 
-// Each row: a function and its answer for the stamp of a day.
-#define DATE_FUNCTION(name, expression)                                       \
-    {                                                                         \
-        FunctionId(name), [](const CallArguments& arguments) -> ScriptValue { \
-            TimeStamp stamp = StampOf(arguments);                             \
-            return expression;                                                \
-        }                                                                     \
-    }
-
 constexpr FunctionHandler kHandlers[] = {
-    DATE_FUNCTION("Date", FormatShortDate(stamp)),
-    DATE_FUNCTION("FullDate", FormatLongDate(stamp)),
-    DATE_FUNCTION("Day", DatePart(stamp, 0)),
-    DATE_FUNCTION("Month", DatePart(stamp, 1)),
-    DATE_FUNCTION("Year", DatePart(stamp, 2)),
-    DATE_FUNCTION("DayName", GetDateNameText(stamp, 0)),
-    DATE_FUNCTION("MonthName", GetDateNameText(stamp, 1)),
+    FUNCTION_ROW("Date", FormatShortDate(StampOf(arguments))),
+    FUNCTION_ROW("FullDate", FormatLongDate(StampOf(arguments))),
+    FUNCTION_ROW("Day", DatePart(StampOf(arguments), 0)),
+    FUNCTION_ROW("Month", DatePart(StampOf(arguments), 1)),
+    FUNCTION_ROW("Year", DatePart(StampOf(arguments), 2)),
+    FUNCTION_ROW("DayName", GetDateNameText(StampOf(arguments), 0)),
+    FUNCTION_ROW("MonthName", GetDateNameText(StampOf(arguments), 1)),
     {FunctionId("DateToNum"), DateToNum},
 };
-
-#undef DATE_FUNCTION
 
 }  // namespace
 

@@ -1,11 +1,10 @@
 // Eval and EvalAssign run a text as a script; CallTarget asks an authoring partner to run a function. They report
 // in EvalStatus and EvalMessage and never stop the script that calls them.
 #include "player/core/resources.h"
+#include "player/script/functions/functions.h"
 #include "player/script/language/compiler.h"
 #include "player/script/language/function_table.h"
-#include "player/script/functions/functions.h"
 #include "player/script/language/interpreter.h"
-#include "player/script/language/variable_table.h"
 
 namespace player {
 
@@ -13,15 +12,8 @@ namespace {
 
 constexpr int kInCallTarget = 7754;
 
-void ReportEvaluation(ScriptError status, const std::string& message) {
-    KeepVariable(VariableId("EvalStatus"), static_cast<int32_t>(status));
-    KeepVariable(VariableId("EvalMessage"), message);
-}
-
-char FirstCharacter(std::string_view text) { return text.empty() ? '\0' : text[0]; }
-
 ScriptValue Evaluate(const CallArguments& arguments, bool assignmentsAllowed) {
-    SourceSeparators separators{FirstCharacter(arguments.Text(1)), FirstCharacter(arguments.Text(2))};
+    SourceSeparators separators{arguments.Character(1), arguments.Character(2)};
     if (separators.decimal == ',' && separators.list == 0) separators.list = ';';
     std::string_view text = arguments.Text(0);
     Bytes block;
@@ -32,7 +24,7 @@ ScriptValue Evaluate(const CallArguments& arguments, bool assignmentsAllowed) {
     if (error == ScriptError::kNone) {
         error = EvalCompiled(arguments.icon(), CompiledCode(std::move(block)), result, assignmentsAllowed);
     }
-    ReportEvaluation(error, error == ScriptError::kNone ? std::string() : ExprErrorText(error, text, part));
+    ReportEvaluation(error, text, part);
     return result;
 }
 
@@ -45,35 +37,30 @@ ScriptValue CallTarget(const CallArguments& arguments) {
     std::string_view name = arguments.Text(0);
     std::span<ScriptValue> rest = arguments.Rest(1);
     uint16_t id = FindSysFuncByName(name);
-    PartnerAnswer answer;
-    if (id == 0) {
-        answer.status = ScriptError::kUnknownFunction;
-    } else if (!SysFuncHasFlag(id, kFunctionForPartner)) {
-        answer.status = ScriptError::kNotOnTarget;
-    } else if (static_cast<int>(rest.size()) < SysFuncMinArgs(id)) {
-        answer.status = ScriptError::kTooFewArguments;
-    } else if (static_cast<int>(rest.size()) > SysFuncMaxArgs(id)) {
-        answer.status = ScriptError::kTooManyArguments;
-    } else if (callPartner == nullptr) {
-        answer.status = ScriptError::kNoTarget;
-    } else {
-        answer = callPartner(id, rest);
-    }
+    PartnerAnswer answer = {CheckPartnerCall(id, rest.size()), {}};
+    if (answer.status == ScriptError::kNone)
+        answer = callPartner ? callPartner(id, rest) : PartnerAnswer{ScriptError::kNoTarget, {}};
 
-    std::string message;
-    if (answer.value.IsString()) message = answer.value.text();
-    if (message.empty()) {
+    if (answer.value.IsString() && !answer.value.IsEmpty()) {
+        ReportEvaluationAs(answer.status, answer.value.text());
+    } else {
         bool isInternal = answer.status == ScriptError::kInternal;
-        std::string_view subject = isInternal ? std::string_view(LoadResString(kInCallTarget)) : name;
-        message = answer.status == ScriptError::kNone ? std::string() : ExprErrorText(answer.status, subject);
+        ReportEvaluation(answer.status, isInternal ? std::string_view(LoadResString(kInCallTarget)) : name);
     }
-    ReportEvaluation(answer.status, message);
-    return answer.value;
+    return answer.status == ScriptError::kNone ? answer.value : ScriptValue();
 }
 
 }  // namespace
 
 void SetPartnerCaller(PartnerCaller caller) { callPartner = caller; }
+
+ScriptError CheckPartnerCall(uint16_t function, size_t argumentCount) {
+    if (!IsSysFunc(function)) return ScriptError::kUnknownFunction;
+    if (!SysFuncHasFlag(function, kFunctionForPartner)) return ScriptError::kNotOnTarget;
+    if (static_cast<int>(argumentCount) < SysFuncMinArgs(function)) return ScriptError::kTooFewArguments;
+    if (static_cast<int>(argumentCount) > SysFuncMaxArgs(function)) return ScriptError::kTooManyArguments;
+    return ScriptError::kNone;
+}
 
 void StartEvaluationFunctions() {
     constexpr FunctionHandler kHandlers[] = {

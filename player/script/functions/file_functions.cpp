@@ -4,14 +4,16 @@
 // to make in the folder of the learner's records.
 #include <algorithm>
 
+#include "player/core/net_profile.h"
 #include "player/core/str.h"
-#include "player/script/language/function_table.h"
 #include "player/script/functions/functions.h"
+#include "player/script/language/function_table.h"
 #include "player/script/language/variable_table.h"
+#include "player/script/values/symbols.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/files/path_text.h"
-#include "player/store/pieces/piece_file.h"
 #include "player/store/files/url_text.h"
+#include "player/store/pieces/piece_file.h"
 
 namespace player {
 
@@ -22,7 +24,6 @@ constexpr size_t kAddressTextLimit = 32000;  // and of an internet text
 constexpr size_t kAddressLimit = 2047;       // characters of an address
 constexpr uint8_t kOldFileEnd = 26;          // Ctrl-Z, behind the text of some old files
 
-std::string recordsFolder;
 AddressReader readAddress = nullptr;
 
 int32_t SetIoStatus(ErrorCode error) {
@@ -85,7 +86,7 @@ Bytes FileText(std::string_view text) {
 ErrorCode CheckDisk(const FileSpec& spec) {
     if (!FileSpecIsValid(spec)) return ErrorCode::kInvalidName;
     bool isBare = spec.GetFolder().empty() && spec.GetDrive().empty();
-    return CheckWritableMedium(isBare ? FileSpec::OfFolder(recordsFolder) : spec, false, false);
+    return CheckWritableMedium(isBare ? FileSpec::OfFolder(RecordsFolder()) : spec, false, false);
 }
 
 // The old text stays until the new one is whole.
@@ -125,7 +126,7 @@ std::string PathInRecordsFolder(std::string_view name) {
     std::string path = NormalizePathText(name);
     if (path.find_first_of("\\/:") != std::string::npos) return path;
     if (path.empty() || path == "." || path == "..") return {};
-    FileSpec folder = FileSpec::OfFolder(recordsFolder);
+    FileSpec folder = FileSpec::OfFolder(RecordsFolder());
     return folder.GetFolder() + path;
 }
 
@@ -183,6 +184,32 @@ ScriptValue FileType(const CallArguments& arguments) {
     return static_cast<int>(ClassifyFileType(FileSpec(NormalizePathText(arguments.Text(0)))));
 }
 
+// --- The bandwidth profile ---
+
+// A number, or one of three symbols.
+std::optional<NetProfKind> KindOfTransfer(const CallArguments& arguments) {
+    constexpr std::pair<std::string_view, NetProfKind> kNamed[] = {{"piece", NetProfKind::kFileRead},
+                                                                   {"external", NetProfKind::kUrlTransfer},
+                                                                   {"plugin", NetProfKind::kPluginTransfer}};
+    if (!arguments.Has(0) || arguments[0].IsInteger()) return static_cast<NetProfKind>(arguments.Integer(0));
+    const std::string_view symbol = SymbolToString(ValueToSymbol(arguments[0]));
+    for (const auto& [name, kind] : kNamed) {
+        if (StrCompareNoCase(symbol, name) == 0) return kind;
+    }
+    return {};
+}
+
+ScriptValue Bandwidth(const CallArguments& arguments) {
+    const std::optional<NetProfKind> kind = KindOfTransfer(arguments);
+    return kind ? NetProfGetStat(*kind, static_cast<NetProfStat>(arguments.Integer(1))) : 0;
+}
+
+ScriptValue ResetBandwidth(const CallArguments& arguments) {
+    const std::optional<NetProfKind> kind = KindOfTransfer(arguments);
+    if (kind && NetProfGetStat(*kind, NetProfStat::kBandwidth) != 0) NetProfResetKind(*kind);
+    return 0;
+}
+
 // --- The network of old: these answer as a player without a browser does ---
 
 ScriptValue PostURL(const CallArguments&) { return NoText(ErrorCode::kOk); }
@@ -209,6 +236,8 @@ constexpr FunctionHandler kHandlers[] = {
     {FunctionId("FileType"), FileType},
 
     {FunctionId("ReadURL"), ReadURL},
+    {FunctionId("Bandwidth"), Bandwidth},
+    {FunctionId("ResetBandwidth"), ResetBandwidth},
     {FunctionId("PostURL"), PostURL},
     {FunctionId("GoToNetPage"), Always<0>},
     {FunctionId("NetDownload"), Nothing},
@@ -227,8 +256,6 @@ constexpr FunctionHandler kHandlers[] = {
 
 }  // namespace
 
-void SetRecordsFolder(std::string folder) { recordsFolder = std::move(folder); }
-const std::string& RecordsFolder() { return recordsFolder; }
 void SetAddressReader(AddressReader reader) { readAddress = reader; }
 
 void StartFileFunctions() { SetFunctionHandlers(kHandlers); }

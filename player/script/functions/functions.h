@@ -1,4 +1,4 @@
-// The functions and variables of the language that need nothing but the language itself. Each family hands in its
+// The functions of the language that need nothing but the language itself. Each family hands in its
 // handlers when the player starts; other rooms do the same for theirs.
 #pragma once
 
@@ -8,12 +8,11 @@
 
 #include "player/script/values/script_error.h"
 #include "player/script/values/value.h"
+#include "player/script/variables/player_variables.h"
 
 namespace player {
 
-void StartScriptFunctions();  // all of the families below
-
-void StartCodeConversion();  // compiled code of pieces from the other platform
+void StartScriptFunctions();  // all of the families below, and the variables of player_variables.h
 
 void StartEvaluationFunctions();  // Eval and its kin
 void StartMathFunctions();
@@ -23,9 +22,7 @@ void StartRectFunctions();  // and conversions between types
 void StartDateFunctions();
 void StartFileFunctions();
 void StartVariableFunctions();
-void StartPlainVariables();  // constants, date and time
-void StartFileVariables();   // files, folders, the learner's name
-void StartIconVariables();
+void StartAuthoringFunctions();
 
 // Runs a function in the authoring partner's window, for CallTarget. Without a partner there is no caller.
 struct PartnerAnswer {
@@ -34,10 +31,7 @@ struct PartnerAnswer {
 };
 using PartnerCaller = PartnerAnswer (*)(uint16_t function, std::span<const ScriptValue> arguments);
 void SetPartnerCaller(PartnerCaller caller);
-
-// Where the learner's records lie; bare names of some file functions mean files there.
-void SetRecordsFolder(std::string folder);
-const std::string& RecordsFolder();
+ScriptError CheckPartnerCall(uint16_t function, size_t argumentCount);  // whether either side may ask for it
 
 // Fetches a text from the internet, for ReadURL and ReadExtFile; nothing when that fails or is given up. Without a
 // reader every address fails.

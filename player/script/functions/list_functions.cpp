@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "player/script/functions/functions.h"
 #include "player/script/language/compiler.h"
 #include "player/script/language/function_table.h"
-#include "player/script/functions/functions.h"
 #include "player/script/values/list_object.h"
-#include "player/script/language/variable_table.h"
 
 namespace player {
 
@@ -81,32 +80,20 @@ ScriptValue Array(const CallArguments& arguments) {
     return arguments.count() < 2 ? ScriptValue() : MakeArray(arguments[0], arguments.Rest(1));
 }
 
-char FirstCharacter(std::string_view text) { return text.empty() ? '\0' : text[0]; }
-
-// A text that looks like a list is read as one. It may come from a file or a learner, so it names no variables and
+// A text that looks like a list is read as one. It may come from a file or a learner, so it assigns nothing and
 // calls nothing but Rect and Point.
 ScriptValue List(const CallArguments& arguments) {
-    ScriptValue list;
-    ScriptError error = ScriptError::kNone;
-    std::string message;
     std::string_view text = arguments.Text(0);
-    if (arguments.List(0) != nullptr) {
-        list = arguments[0];
-    } else if (FirstCharacter(text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()))) == '[') {
-        SourceSeparators separators{FirstCharacter(arguments.Text(1)), FirstCharacter(arguments.Text(2))};
-        SourcePart part;
-        error = EvalConstantText(arguments.icon(), text, ConstantReferences::kOnlyRectAndPoint, separators,
-                                 list, part);
-        if (error != ScriptError::kNone) {
-            list.Clear();
-            message = ExprErrorText(error, text, part);
-        }
-    } else {
-        list = NewObjectValue(ValueType::kLinearList, 1, arguments[0]);
+    size_t start = text.find_first_not_of(" \t\r\n");
+    if (start == std::string_view::npos || text[start] != '[') {
+        ReportEvaluation(ScriptError::kNone);
+        return arguments.List(0) != nullptr ? arguments[0]
+                                            : NewObjectValue(ValueType::kLinearList, 1, arguments[0]);
     }
-    KeepVariable(VariableId("EvalStatus"), static_cast<int32_t>(error));
-    KeepVariable(VariableId("EvalMessage"), message);
-    return list;
+    ConstantValue list = EvalConstantText(arguments.icon(), text, ConstantReferences::kVariablesAndShapes,
+                                          {arguments.Character(1), arguments.Character(2)});
+    ReportEvaluation(list.error, list.subject);
+    return list.value;
 }
 
 // --- Asking ---
@@ -133,7 +120,7 @@ ScriptValue FindValue(const CallArguments& arguments) {
     if (list == nullptr) return kWrongArguments;
     int32_t start = arguments.Integer(2, 1);
     if (!list->IsPropertyKind()) return list->FindElement(arguments[1], start, list->ElementCount());
-    const std::vector<ScriptValue>& values = static_cast<const PropListObject*>(list)->values();
+    const Elements& values = static_cast<const PropListObject*>(list)->values();
     for (size_t i = static_cast<size_t>(std::max(start, 1)) - 1; i < values.size(); ++i) {
         if (ListElementCompare(values[i], arguments[1]) == 0) return i + 1;
     }

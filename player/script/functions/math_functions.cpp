@@ -3,8 +3,8 @@
 #include <cmath>
 #include <random>
 
-#include "player/script/language/function_table.h"
 #include "player/script/functions/functions.h"
+#include "player/script/language/function_table.h"
 #include "player/script/values/list_object.h"
 #include "player/script/values/random.h"
 
@@ -103,43 +103,34 @@ ScriptValue Average(const CallArguments& arguments) {
     return total.count == 0 ? 0 : static_cast<int32_t>(total.sum) / total.count;
 }
 
-// Each row: a function of one real number.
-#define REAL_FUNCTION(name, expression)                                       \
-    {                                                                         \
-        FunctionId(name), [](const CallArguments& arguments) -> ScriptValue { \
-            double x = arguments.Real(0);                                     \
-            return expression;                                                \
-        }                                                                     \
-    }
-
 constexpr FunctionHandler kHandlers[] = {
-    REAL_FUNCTION("ATAN", std::atan(x)),
-    REAL_FUNCTION("COS", std::cos(x)),
-    REAL_FUNCTION("SIN", std::sin(x)),
-    REAL_FUNCTION("TAN", std::tan(x)),
-    REAL_FUNCTION("ASIN", std::asin(x)),
-    REAL_FUNCTION("ACOS", std::acos(x)),
-    REAL_FUNCTION("EXP", std::exp(x)),
-    REAL_FUNCTION("LN", std::log(x)),
-    REAL_FUNCTION("EXP10", std::pow(10.0, x)),
-    REAL_FUNCTION("LOG10", std::log10(x)),
-    REAL_FUNCTION("SQRT", std::sqrt(std::fabs(x))),
-    REAL_FUNCTION("Fraction", x - std::trunc(x)),
+    FUNCTION_ROW("ATAN", std::atan(arguments.Real(0))),
+    FUNCTION_ROW("COS", std::cos(arguments.Real(0))),
+    FUNCTION_ROW("SIN", std::sin(arguments.Real(0))),
+    FUNCTION_ROW("TAN", std::tan(arguments.Real(0))),
+    FUNCTION_ROW("ASIN", std::asin(arguments.Real(0))),
+    FUNCTION_ROW("ACOS", std::acos(arguments.Real(0))),
+    FUNCTION_ROW("EXP", std::exp(arguments.Real(0))),
+    FUNCTION_ROW("LN", std::log(arguments.Real(0))),
+    FUNCTION_ROW("EXP10", std::pow(10.0, arguments.Real(0))),
+    FUNCTION_ROW("LOG10", std::log10(arguments.Real(0))),
+    FUNCTION_ROW("SQRT", std::sqrt(std::fabs(arguments.Real(0)))),
+    FUNCTION_ROW("Fraction", arguments.Real(0) - std::trunc(arguments.Real(0))),
 
     {FunctionId("ABS"), Abs},
-    {FunctionId("INT"), [](const CallArguments& arguments) -> ScriptValue { return arguments.Integer(0); }},
+    FUNCTION_ROW("INT", arguments.Integer(0)),
     {FunctionId("Sign"), Sign},
     {FunctionId("Round"), Round},
     {FunctionId("MOD"), Mod},
     {FunctionId("Random"), Random},
+    FUNCTION_ROW("RGB", (arguments.Integer(0) & 0xFF) | (arguments.Integer(1) & 0xFF) << 8 |
+                            (arguments.Integer(2) & 0xFF) << 16),
 
     {FunctionId("Min"), Extreme<-1>},
     {FunctionId("Max"), Extreme<1>},
     {FunctionId("Sum"), Sum},
     {FunctionId("Average"), Average},
 };
-
-#undef REAL_FUNCTION
 
 }  // namespace
 

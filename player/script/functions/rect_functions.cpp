@@ -1,8 +1,8 @@
 // Rects, points, and conversions between the types of values.
 #include <algorithm>
 
-#include "player/script/language/function_table.h"
 #include "player/script/functions/functions.h"
+#include "player/script/language/function_table.h"
 #include "player/script/values/list_object.h"
 #include "player/script/values/symbols.h"
 

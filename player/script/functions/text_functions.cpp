@@ -6,10 +6,10 @@
 #include "player/core/char_map.h"
 #include "player/core/keys.h"
 #include "player/core/str.h"
-#include "player/script/language/function_table.h"
 #include "player/script/functions/functions.h"
-#include "player/script/functions/text_parts.h"
-#include "player/script/functions/text_pattern.h"
+#include "player/script/language/function_table.h"
+#include "player/script/values/text_parts.h"
+#include "player/script/values/text_pattern.h"
 
 namespace player {
 
@@ -330,15 +330,6 @@ ScriptValue ReplaceLine(const CallArguments& arguments) {
     return WithLine(rest, line - 1, arguments.Text(2), delimiter);
 }
 
-// Each row: a function and its answer for one text.
-#define TEXT_FUNCTION(name, expression)                                       \
-    {                                                                         \
-        FunctionId(name), [](const CallArguments& arguments) -> ScriptValue { \
-            std::string_view text = arguments.Text(0);                        \
-            return expression;                                                \
-        }                                                                     \
-    }
-
 constexpr FunctionHandler kHandlers[] = {
     {FunctionId("SubStr"), SubStr},
     {FunctionId("ReplaceString"), ReplaceString},
@@ -351,29 +342,24 @@ constexpr FunctionHandler kHandlers[] = {
     {FunctionId("Char"), Char},
     {FunctionId("Code"), Code},
     {FunctionId("MapChars"), MapChars},
-    TEXT_FUNCTION("CharCount", StrLenChars(text)),
+    FUNCTION_ROW("CharCount", StrLenChars(arguments.Text(0))),
 
     {FunctionId("Find"), Find},
     {FunctionId("RFind"), RFind},
     {FunctionId("Replace"), Replace},
     {FunctionId("ReplaceWord"), ReplaceWord},
 
-    TEXT_FUNCTION("WordCount", TextWordCount(text)),
+    FUNCTION_ROW("WordCount", TextWordCount(arguments.Text(0))),
     {FunctionId("GetWord"), GetWord},
-    TEXT_FUNCTION("NumCount", TextNumberCount(text)),
+    FUNCTION_ROW("NumCount", TextNumberCount(arguments.Text(0))),
     {FunctionId("GetNumber"), GetNumber},
 
     {FunctionId("GetLine"), GetLine},
     {FunctionId("DeleteLine"), DeleteLine},
     {FunctionId("InsertLine"), InsertLine},
     {FunctionId("ReplaceLine"), ReplaceLine},
-    {FunctionId("LineCount"),
-     [](const CallArguments& arguments) -> ScriptValue {
-         return TextLineCount(arguments.Text(0), Delimiter(arguments, 1));
-     }},
+    FUNCTION_ROW("LineCount", TextLineCount(arguments.Text(0), Delimiter(arguments, 1))),
 };
-
-#undef TEXT_FUNCTION
 
 }  // namespace
 

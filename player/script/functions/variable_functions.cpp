@@ -1,7 +1,7 @@
 // Functions on variables as a whole: the script array, 2501 values that scripts reach by number, and putting
 // variables back to their first values.
-#include "player/script/language/function_table.h"
 #include "player/script/functions/functions.h"
+#include "player/script/language/function_table.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/variable_table.h"
 

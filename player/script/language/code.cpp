@@ -15,7 +15,6 @@ namespace {
 constexpr size_t kHeaderSize = 6;
 constexpr size_t kReferenceSize = 6;
 constexpr int kDeletedFunction = 7715;
-constexpr char kContinuation = '\xAC';  // a line that goes on
 
 uint16_t Load(std::span<const uint8_t> bytes, size_t at, ByteOrder order) {
     uint16_t value = LoadU16(&bytes[at]);

@@ -19,7 +19,7 @@
 
 #include "player/core/bytes.h"
 #include "player/script/language/host.h"
-#include "player/script/language/token.h"
+#include "player/script/values/token.h"
 
 namespace player {
 
@@ -115,6 +115,8 @@ std::span<const uint8_t> ExprTokens(std::span<const uint8_t> block);  // empty: 
 
 // Converts a block to or from the other byte order in place. False, with the block unchanged, for a damaged one.
 bool ExprSwapCode(std::span<uint8_t> block, bool toNative);
+
+void StartCodeConversion();  // has the store do that for pieces from the other platform
 
 // Calls back for every variable and function that the code names; the callback may change it, which goes into
 // code and tokens alike. False as soon as a callback answers false.

@@ -2,7 +2,7 @@
 #include "player/core/bytes.h"
 #include "player/core/keys.h"
 #include "player/script/language/code.h"
-#include "player/script/functions/functions.h"
+#include "player/script/language/engine_event.h"
 #include "player/store/records/record_swap.h"
 
 namespace player {
@@ -17,13 +17,11 @@ void ConvertCode(uint16_t, ByteSwapper& data) {
 // compiler.h tells the layout. Entries about keys hold key numbers, which differ between platforms.
 void ConvertDependencies(uint16_t, ByteSwapper& data) {
     constexpr size_t kHead = 12, kEntry = 10;
-    constexpr uint16_t kKeyPressed = 8, kFocusChanged = 9;
     constexpr int kOurs = 1, kTheirs = 2;
     data.Longs(0, 3);
     bool toNative = data.direction() == SwapDirection::kToNative;
     for (size_t at = kHead; at + kEntry <= data.size(); at += kEntry) {
-        uint16_t event = data.Short(at);
-        bool isKey = event == kKeyPressed || event == kFocusChanged;
+        bool isKey = IsKeyEvent(EngineEvent{data.Short(at)});
         uint8_t* parameter = &data.bytes()[at + 2];
         if (isKey && !toNative) StoreU32(parameter, MapKeyToPlatform(LoadU32(parameter), kOurs, kTheirs));
         data.Longs(at + 2, 2);

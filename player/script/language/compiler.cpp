@@ -8,6 +8,7 @@
 #include "player/core/str_width.h"
 #include "player/script/language/function_table.h"
 #include "player/script/language/interpreter.h"
+#include "player/script/language/names.h"
 #include "player/script/language/parser.h"
 #include "player/script/language/variable_table.h"
 
@@ -66,31 +67,49 @@ std::string ExprErrorText(ScriptError error, std::string_view text, SourcePart p
     return FormatString(LoadResString(code, kErrorTexts), fragment);
 }
 
+void ReportEvaluation(ScriptError status, std::string_view text, SourcePart part) {
+    ReportEvaluationAs(status,
+                       status == ScriptError::kNone ? std::string() : ExprErrorText(status, text, part));
+}
+
+void ReportEvaluationAs(ScriptError status, std::string_view message) {
+    KeepVariable(VariableId("EvalStatus"), static_cast<int32_t>(status));
+    KeepVariable(VariableId("EvalMessage"), message);
+}
+
 bool ExprIsComment(std::string_view text) { return text.starts_with("--"); }
 
-ScriptError EvalConstantText(NodeId icon, std::string_view text, ConstantReferences references,
-                             SourceSeparators separators, ScriptValue& value, SourcePart& part) {
-    value = {};
+ConstantValue EvalConstantText(NodeId icon, std::string_view text, ConstantReferences references,
+                               SourceSeparators separators) {
+    ConstantValue result;
     Bytes block;
-    ScriptError error = ExprCompileText(icon, text, SourceKind::kExpression, separators, block, part);
-    if (error != ScriptError::kNone) return error;
-    part = {0, 32767};
-    if (references != ConstantReferences::kAllowed) {
-        bool accepted = ExprVisitRefs(block, [&](CodeReference& reference) {
-            bool isShape =
-                reference.function == FunctionId("Rect") || reference.function == FunctionId("Point");
-            error = reference.isFunction ? ScriptError::kUnknownFunction : ScriptError::kUnknownVariable;
-            return references == ConstantReferences::kOnlyRectAndPoint && reference.isFunction && isShape;
-        });
-        if (!accepted) return error;
+    SourcePart part;
+    result.error = ExprCompileText(icon, text, SourceKind::kExpression, separators, block, part);
+    if (result.error != ScriptError::kNone) {
+        result.subject = text.substr(std::min(part.position, text.size()), part.length);
+        return result;
     }
-    return EvalCompiled(icon, CompiledCode(std::move(block)), value, false);
+    bool accepted = ExprVisitRefs(block, [&](CodeReference& reference) {
+        uint16_t function = reference.function;
+        bool isShape = function == FunctionId("Rect") || function == FunctionId("Point");
+        if (reference.isFunction ? isShape && references != ConstantReferences::kNone
+                                 : references == ConstantReferences::kVariablesAndShapes)
+            return true;
+        result.error = reference.isFunction ? ScriptError::kUnknownFunction : ScriptError::kUnknownVariable;
+        result.subject = !reference.isFunction ? VariableRefText(icon, reference.variable)
+                         : IsSysFunc(function) ? std::string(GetSysFuncName(function))
+                                               : GetScriptHost().GetExternalFunctionName(icon, function);
+        return false;
+    });
+    if (!accepted) return result;
+    result.error = EvalCompiled(icon, CompiledCode(std::move(block)), result.value, false);
+    if (result.error != ScriptError::kNone) result.subject = text;
+    return result;
 }
 
 Bytes ExprDependencies(const Bytes& block) {
-    constexpr uint8_t kVariableChanged = 1, kLookAgain = 3, kFunctionChanged = 17;
     struct Entry {
-        uint8_t event;
+        EngineEvent event;
         uint32_t parameter;
         bool operator==(const Entry&) const = default;
     };
@@ -98,18 +117,18 @@ Bytes ExprDependencies(const Bytes& block) {
     uint32_t interval = 0;
     Bytes copy = block;
     ExprVisitRefs(copy, [&](CodeReference& reference) {
-        Entry entry{kVariableChanged, reference.variable.id};
+        Entry entry{EngineEvent::kVariableChanged, reference.variable.id};
         if (reference.isFunction) {
             if (!SysFuncHasFlag(reference.function, kFunctionRaisesEvent)) return true;
-            entry = {kFunctionChanged, reference.function};
+            entry = {EngineEvent::kFunctionValue, reference.function};
         } else if (IsSysVar(reference.variable.id)) {
             const SysVarEntry& row = kSysVarTable[reference.variable.id - kFirstSysVar];
-            if (row.event == 0) return true;
-            if (row.event == kLookAgain) {
+            if (row.eventNumber == 0) return true;
+            if (row.event() == EngineEvent::kLookAgain) {
                 interval = interval == 0 ? row.eventParameter : std::min(interval, row.eventParameter);
                 return true;
             }
-            entry = {row.event,
+            entry = {row.event(),
                      row.eventParameter == kNamedIcon ? reference.variable.icon : row.eventParameter};
         }
         if (std::ranges::find(entries, entry) == entries.end()) entries.push_back(entry);
@@ -119,12 +138,12 @@ Bytes ExprDependencies(const Bytes& block) {
 
     ByteWriter item;
     uint32_t mask = 0;
-    for (const Entry& entry : entries) mask |= 1u << entry.event;
+    for (const Entry& entry : entries) mask |= BitOf(entry.event);
     item.U32(0);
     item.U32(interval);
     item.U32(mask);
     for (const Entry& entry : entries) {
-        item.U16(entry.event);
+        item.U16(static_cast<uint16_t>(entry.event));
         item.U32(entry.parameter);
         item.U32(0);
     }

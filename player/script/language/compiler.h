@@ -34,13 +34,23 @@ bool SetCalculationContext(bool calculation);
 // The message for an error, with the part of the text that it is about; empty for codes without one.
 std::string ExprErrorText(ScriptError error, std::string_view text = {}, SourcePart part = {0, 409});
 
+// How a function tells the script of its outcome: sets EvalStatus, and EvalMessage to the error's message about a
+// part of the text (empty for kNone) or to a message of the caller's own.
+void ReportEvaluation(ScriptError status, std::string_view text = {}, SourcePart part = {0, 409});
+void ReportEvaluationAs(ScriptError status, std::string_view message);
+
 bool ExprIsComment(std::string_view text);  // begins with "--"
 
-// Compiles and runs a text that stands for a value, such as a stored list; assignments are locked. Variables and
-// functions can be refused before anything runs.
-enum class ConstantReferences { kAllowed, kRefused, kOnlyRectAndPoint };
-ScriptError EvalConstantText(NodeId icon, std::string_view text, ConstantReferences references,
-                             SourceSeparators separators, ScriptValue& value, SourcePart& part);
+// Compiles and runs a text that stands for a value, such as a stored list; assignments are locked. What it may not
+// name is refused before anything runs, with that name as the error's subject.
+enum class ConstantReferences { kNone, kShapes, kVariablesAndShapes };  // shapes: the functions Rect and Point
+struct ConstantValue {
+    ScriptValue value;
+    ScriptError error = ScriptError::kNone;
+    std::string subject;  // what the error is about
+};
+ConstantValue EvalConstantText(NodeId icon, std::string_view text, ConstantReferences references,
+                               SourceSeparators separators);
 
 // The item that makes triggers watch a compiled property: what its variables and functions depend on. It stands
 // beside the property (its number + 2000):
@@ -50,6 +60,5 @@ ScriptError EvalConstantText(NodeId icon, std::string_view text, ConstantReferen
 //
 // No bytes when nothing can change the value.
 Bytes ExprDependencies(const Bytes& block);
-constexpr uint16_t kDependencyItemOffset = 2000;
 
 }  // namespace player

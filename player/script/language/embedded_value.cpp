@@ -20,10 +20,8 @@ ScriptValue EmbedEvaluate(NodeId icon, uint16_t id) {
 
 std::string EmbedValueText(const ScriptValue& value, uint32_t numberFormat) {
     if (value.IsString()) return std::string(value.text());
-    char outerStyle = SetObjectTextStyle(GetIntlSeparators().list);
     ScriptValue text = value;
-    ValueConvertFormatted(text, ValueType::kString, numberFormat);
-    SetObjectTextStyle(outerStyle);
+    ValueConvertFormatted(text, ValueType::kString, numberFormat, GetIntlSeparators().list);
     return std::string(text.text());
 }
 

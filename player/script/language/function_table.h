@@ -21,12 +21,10 @@
 
 #include "player/script/language/function_rows.h"
 #include "player/script/language/host.h"
-#include "player/script/values/object_table.h"
+#include "player/script/values/list_object.h"
 #include "player/script/values/script_error.h"
 
 namespace player {
-
-class ListObject;
 
 class CallArguments {
  public:
@@ -55,13 +53,16 @@ class CallArguments {
         const ScriptValue& value = (*this)[i];
         return value.IsString() ? value.text() : std::string_view();
     }
-    Symbol SymbolAt(int i) const {  // letter Y
+    char Character(int i) const { return Text(i).empty() ? '\0' : Text(i)[0]; }  // the first of a text
+    Symbol SymbolAt(int i) const {                                               // letter Y
         const ScriptValue& value = (*this)[i];
         return value.type() == ValueType::kSymbol ? value.symbol() : Symbol{};
     }
     // Null when the argument is no object.
     ScriptObject* Object(int i) const { return (*this)[i].object(); }
-    ListObject* List(int i) const;  // only a linear list
+    ListObject* List(int i) const {  // only a linear list
+        return (*this)[i].type() == ValueType::kLinearList ? static_cast<ListObject*>(Object(i)) : nullptr;
+    }
     // Letter V: which variable was named. Its id is 0 when the argument is no reference.
     VariableReference Variable(int i) const {
         const ScriptValue& value = (*this)[i];
@@ -95,6 +96,13 @@ consteval uint16_t FunctionId(std::string_view name) {
     }
     throw "no function has this name";
 }
+
+// A row whose handler is one expression, which may use `arguments`.
+#define FUNCTION_ROW(name, expression)                                                                \
+    {                                                                                                 \
+        FunctionId(name),                                                                             \
+            []([[maybe_unused]] const CallArguments& arguments) -> ScriptValue { return expression; } \
+    }
 
 void SetFunctionHandlers(std::span<const FunctionHandler> handlers);
 

@@ -4,11 +4,12 @@
 //
 // A variable has one place that stays where it is, so running code goes straight to its value. Whenever places
 // move or vanish, or names lead to other places, the host calls PlacesMoved, and code looks its variables up
-// again. Assignments call NoteChanged; whoever watches variables reads and clears both marks. A variable never
+// again. Assignments call NoteChanged; whoever watches variables takes the ChangedVariables. A variable never
 // holds a cleared value: it would read as the integer 0, so that is what its place holds.
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,18 +20,40 @@
 
 namespace player {
 
-struct VariablePlace {
-    ScriptValue value = 0;
-    bool changed = false;
-    static inline bool anyChanged = false;  // saves looking through all places when nothing happened
-
-    void NoteChanged() { changed = anyChanged = true; }
-};
-
 constexpr int32_t kScriptArraySize = 2501;
 
 constexpr uint16_t kFirstRuntimeVariable = 12289;
 constexpr uint16_t kLastRuntimeVariable = 16383;
+
+// The numbers of the variables that changed, each once.
+class ChangedVariables {
+ public:
+    static void Note(uint16_t id) {
+        if (isNoted_[id]) [[likely]]
+            return;
+        isNoted_[id] = true;
+        ids_[count_++] = id;
+    }
+    // Begins anew; the numbers are valid until the next Note.
+    static std::span<const uint16_t> Take() {
+        std::span<const uint16_t> ids(ids_, count_);
+        for (uint16_t id : ids) isNoted_[id] = false;
+        count_ = 0;
+        return ids;
+    }
+
+ private:
+    static inline bool isNoted_[kLastRuntimeVariable + 1];
+    static inline uint16_t ids_[kLastRuntimeVariable + 1];
+    static inline size_t count_ = 0;
+};
+
+struct VariablePlace {
+    ScriptValue value = 0;
+    uint16_t id = 0;  // under which its changes are noted
+
+    void NoteChanged() const { ChangedVariables::Note(id); }
+};
 
 enum class VariableClass { kNone = 0, kUser = 1, kSystem = 2, kRuntime = 3 };
 
@@ -55,7 +78,8 @@ class ScriptHost {
     std::vector<ScriptValue>& scriptArray() { return scriptArray_; }  // of ArraySet, as far as it is in use
 
     // --- Names of variables ---
-    virtual uint16_t FindVariable(NodeId icon, std::string_view name) = 0;  // of the piece; 0: none
+    virtual uint16_t FindVariable(NodeId icon, std::string_view name) = 0;     // of the piece; 0: none
+    virtual uint16_t FindIconVariable(NodeId, std::string_view) { return 0; }  // that icon's own
     virtual uint16_t FindRuntimeVariable(NodeId, std::string_view) { return 0; }
     virtual std::string GetVariableName(NodeId icon, uint16_t id) = 0;  // empty: deleted
 

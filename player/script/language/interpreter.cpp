@@ -4,11 +4,13 @@
 #include <limits>
 #include <type_traits>
 
+#include "player/core/internal_error.h"
 #include "player/script/language/function_table.h"
-#include "player/script/values/list_object.h"
 #include "player/script/language/names.h"
 #include "player/script/language/program.h"
+#include "player/script/language/script_watch.h"
 #include "player/script/language/variable_table.h"
+#include "player/script/values/list_object.h"
 
 namespace player {
 
@@ -25,38 +27,32 @@ struct EvaluationState {
 };
 EvaluationState state;
 
-// Loops ask the host now and then whether to go on: after so many turns, fewer when they call functions or work on
-// the elements of lists.
+// Loops ask the host now and then whether to go on: after so many turns, fewer when they call functions or make
+// lists, and at the next turn when the clock says so (script_watch.h).
 constexpr int kPatience = 10000;
 constexpr int kPatienceForCall = 20;
 
 // A variable's value is the first thing in its place.
 static_assert(std::is_standard_layout_v<VariablePlace>);
-inline void MarkChanged(ScriptValue* variable) { reinterpret_cast<VariablePlace*>(variable)->NoteChanged(); }
+inline void MarkChanged(ScriptValue* variable) {
+    reinterpret_cast<VariablePlace*>(variable)->NoteChanged();
+}
 
 int32_t Wrap(uint32_t number) { return static_cast<int32_t>(number); }
 uint32_t Bits(const ScriptValue& value) { return static_cast<uint32_t>(value.integer()); }
 
 // --- Steps for values of any type ---
 
-// These return their work: how many elements of objects they went through, none for plain values. The result says
-// nothing of it, since too much work ends in an empty one.
-int WorkOn(bool objects) { return objects ? NestingGuard::LastWork() : 0; }
-
-[[gnu::noinline]] int SlowArithmetic(Token op, ScriptValue& target, const ScriptValue& a,
-                                     const ScriptValue& b) {
-    bool objects = a.IsObject() || b.IsObject();
+[[gnu::noinline]] void SlowArithmetic(Token op, ScriptValue& target, const ScriptValue& a,
+                                      const ScriptValue& b) {
     ScriptValue result = a;
     ValueArithmetic(op, result, b);
     target = std::move(result);
-    return WorkOn(objects);
 }
 
-[[gnu::noinline]] int Unary(Token op, ScriptValue& target, const ScriptValue& a) {
-    bool objects = a.IsObject();
+[[gnu::noinline]] void Unary(Token op, ScriptValue& target, const ScriptValue& a) {
     if (&a != &target) target = a;
     ValueUnaryOp(op, target);
-    return WorkOn(objects);
 }
 
 [[gnu::noinline]] bool SlowCompare(Token op, const ScriptValue& a, const ScriptValue& b) {
@@ -65,8 +61,7 @@ int WorkOn(bool objects) { return objects ? NestingGuard::LastWork() : 0; }
     return result.IsInteger() && result.integer() != 0;
 }
 
-[[gnu::noinline]] int Concat(ScriptValue& target, const ScriptValue& a, const ScriptValue& b) {
-    bool objects = a.IsObject() || b.IsObject();
+[[gnu::noinline]] void Concat(ScriptValue& target, const ScriptValue& a, const ScriptValue& b) {
     if (&target == &a) {
         ValueConcat(target, b);
     } else {
@@ -74,7 +69,6 @@ int WorkOn(bool objects) { return objects ? NestingGuard::LastWork() : 0; }
         ValueConcat(result, b);
         target = std::move(result);
     }
-    return WorkOn(objects);
 }
 
 // The element of a container: by its position, or by name in a property list. False when there is none.
@@ -189,6 +183,8 @@ ScriptValue Evaluator::Evaluate(const CompiledCode& code, int base) {
     int freeCells = kStackCells - base;
     if (code.program_ == nullptr) code.program_ = Program::Translate(code.block(), kStackCells);
     if (code.program_ == nullptr) {
+        WriteErrorLog("script", "damaged code in icon " + std::to_string(NumberOf(state.icon)) + " \"" +
+                                    scriptHost->GetIconTitle(state.icon) + '"');
         state.error = ScriptError::kInvalidCode;
         return {};
     }
@@ -220,6 +216,10 @@ const void* const* Evaluator::Execute(Program* program, int base, ScriptValue* r
     const Step* step = program->steps();
     const uint32_t runState = scriptHost->runState();
     int patience = kPatience;
+    ScriptWatch watch;
+    auto countSlowStep = [&] {
+        if (watch.HostIsDue()) patience = 0;
+    };
 
 #define GO_ON goto * step->handler
 #define NEXT    \
@@ -238,6 +238,13 @@ const void* const* Evaluator::Execute(Program* program, int base, ScriptValue* r
         step = step->jump;                  \
         if (--patience < 0) goto isEndless; \
         GO_ON;                              \
+    } while (false)
+// Ends a step that may have taken much time or memory.
+#define NEXT_AFTER_SLOW                                \
+    do {                                               \
+        if (watch.IsOutOfMemory()) goto isOutOfMemory; \
+        countSlowStep();                               \
+        NEXT;                                          \
     } while (false)
 
     GO_ON;
@@ -266,19 +273,21 @@ doAssignMove:
     MarkChanged(step->target);
     NEXT;
 
-#define ARITHMETIC(name, token, ofIntegers, ofReals, mark)              \
-    do ##name : {                                                       \
-            const ScriptValue& a = *step->a;                            \
-            const ScriptValue& b = *step->b;                            \
-            if (ScriptValue::BothIntegers(a, b)) {                      \
-                step->target->ofIntegers;                               \
-            } else if (ScriptValue::BothReals(a, b)) {                  \
-                step->target->SetReal(ofReals);                         \
-            } else {                                                    \
-                patience -= SlowArithmetic(token, *step->target, a, b); \
-            }                                                           \
-            mark;                                                       \
-            NEXT;                                                       \
+#define ARITHMETIC(name, token, ofIntegers, ofReals, mark)  \
+    do ##name : {                                           \
+            const ScriptValue& a = *step->a;                \
+            const ScriptValue& b = *step->b;                \
+            if (ScriptValue::BothIntegers(a, b)) {          \
+                step->target->ofIntegers;                   \
+            } else if (ScriptValue::BothReals(a, b)) {      \
+                step->target->SetReal(ofReals);             \
+            } else {                                        \
+                SlowArithmetic(token, *step->target, a, b); \
+                mark;                                       \
+                NEXT_AFTER_SLOW;                            \
+            }                                               \
+            mark;                                           \
+            NEXT;                                           \
         }
 #define ARITHMETIC_STEPS(name, token, ofIntegers, ofReals) \
     ARITHMETIC(name, token, ofIntegers, ofReals, (void)0)  \
@@ -294,22 +303,23 @@ doAssignMove:
                      std::pow(a.real(), b.real()))
 
 doConcat:
-    patience -= Concat(*step->target, *step->a, *step->b);
-    NEXT;
+    Concat(*step->target, *step->a, *step->b);
+    NEXT_AFTER_SLOW;
 doAppendVariable:
-    patience -= Concat(*step->target, *step->target, *step->b);
+    Concat(*step->target, *step->target, *step->b);
     MarkChanged(step->target);
-    NEXT;
+    NEXT_AFTER_SLOW;
 doNegate:
-    patience -= Unary(Token::kMinus, *step->target, *step->a);
-    NEXT;
+    Unary(Token::kMinus, *step->target, *step->a);
+    NEXT_AFTER_SLOW;
 doNot:
-    patience -= Unary(Token::kNot, *step->target, *step->a);
-    NEXT;
+    Unary(Token::kNot, *step->target, *step->a);
+    NEXT_AFTER_SLOW;
 
-#define HOLDS(token, op)                                                                      \
-    (ScriptValue::BothIntegers(*step->a, *step->b) ? step->a->integer() op step->b->integer() \
-                                                   : SlowCompare(token, *step->a, *step->b))
+#define HOLDS(token, op)                            \
+    (ScriptValue::BothIntegers(*step->a, *step->b)  \
+         ? step->a->integer() op step->b->integer() \
+         : (countSlowStep(), SlowCompare(token, *step->a, *step->b)))
 #define COMPARISON(name, token, op)                         \
     do ##name : step->target->SetInteger(HOLDS(token, op)); \
     NEXT;                                                   \
@@ -339,21 +349,22 @@ doOrJump:
     if (!step->target->IsObject()) step->target->SetInteger(1);
     JUMP;
 
-#define COUNT(name, token, sign, comparison, op)                                       \
-    do ##name : {                                                                      \
-            ScriptValue& variable = *step->target;                                     \
-            bool goesOn;                                                               \
-            MarkChanged(&variable);                                                    \
-            if (ScriptValue::BothIntegers(variable, *step->b)) {                       \
-                int32_t next = Wrap(Bits(variable) sign 1u);                           \
-                variable.SetInteger(next);                                             \
-                goesOn = next op step->b->integer();                                   \
-            } else {                                                                   \
-                patience -= SlowArithmetic(token, variable, variable, ScriptValue(1)); \
-                goesOn = SlowCompare(comparison, variable, *step->b);                  \
-            }                                                                          \
-            if (goesOn) LOOP;                                                          \
-            NEXT;                                                                      \
+#define COUNT(name, token, sign, comparison, op)                           \
+    do ##name : {                                                          \
+            ScriptValue& variable = *step->target;                         \
+            bool goesOn;                                                   \
+            MarkChanged(&variable);                                        \
+            if (ScriptValue::BothIntegers(variable, *step->b)) {           \
+                int32_t next = Wrap(Bits(variable) sign 1u);               \
+                variable.SetInteger(next);                                 \
+                goesOn = next op step->b->integer();                       \
+            } else {                                                       \
+                countSlowStep();                                           \
+                SlowArithmetic(token, variable, variable, ScriptValue(1)); \
+                goesOn = SlowCompare(comparison, variable, *step->b);      \
+            }                                                              \
+            if (goesOn) LOOP;                                              \
+            NEXT;                                                          \
         }
     COUNT(CountUp, Token::kPlus, +, Token::kLessOrEqual, <=)
     COUNT(CountDown, Token::kMinus, -, Token::kGreaterOrEqual, >=)
@@ -370,6 +381,7 @@ doGetElement : {
         }
     } else {
         GetElement(container, *step->b, *step->target);
+        countSlowStep();
     }
     NEXT;
 }
@@ -378,13 +390,16 @@ doSetElement : {
     bool isDone = container.type() == ValueType::kLinearList && step->b->IsInteger() &&
                   !step->target->IsObject() &&
                   static_cast<ListObject*>(container.object())->SetPlain(step->b->integer(), *step->target);
-    if (!isDone) SetElement(container, *step->b, *step->target);
-    NEXT;
+    if (isDone) NEXT;
+    SetElement(container, *step->b, *step->target);
+    NEXT_AFTER_SLOW;
 }
 doNextElement:
+    countSlowStep();
     if (!GetElement(*step->a, *step->b, *step->target)) JUMP;
     NEXT;
 doNewList:
+    patience -= kPatienceForCall;
     *step->target = NewObjectValue(static_cast<ValueType>(step->site->id));
     NEXT;
 doAppendElement:
@@ -433,10 +448,16 @@ wasOutside:  // where errors come from, and where variables may have moved
         return kHandlers;
     }
     program->Link(state.icon, state.locks > 0, kHandlers);
-    NEXT;
+    NEXT_AFTER_SLOW;
+
+isOutOfMemory:
+    state.error = ScriptError::kOutOfMemory;
+    return kHandlers;
 
 isEndless:
+    if (watch.IsOutOfMemory()) goto isOutOfMemory;
     patience = kPatience;
+    watch.NoteHostAsked();
     if (!scriptHost->ShouldStop()) GO_ON;
     state.error = ScriptError::kRunChanged;
     return kHandlers;

@@ -6,7 +6,8 @@
 // may not assign, and neither may whatever it calls.
 //
 // Damaged code gives the empty value. It never runs outside of its block, and a script that loops for ever ends
-// when the host says so (ScriptHost::ShouldStop).
+// when the host says so (ScriptHost::ShouldStop). One that takes too much memory (script_memory.h) ends with
+// kOutOfMemory.
 #pragma once
 
 #include "player/script/language/code.h"

@@ -13,7 +13,6 @@ constexpr int kFirstReservedTitle = 1232;
 constexpr int kReservedTitles = 5;
 constexpr int kDeletedIcon = 1234;
 constexpr int kDeletedVariable = 1236;
-constexpr uint16_t kIconItself = 8374;  // the variable without a name: @"title" is that icon's id
 
 bool IsReservedTitle(std::string_view title) {
     for (int i = 0; i < kReservedTitles; ++i) {
@@ -57,7 +56,8 @@ ScriptError ExprResolveName(NodeId icon, std::string_view name, std::optional<st
         ScriptError error = ExprFindIcon(icon, *title, named);
         if (error != ScriptError::kNone) return error;
     }
-    uint16_t id = name.empty() ? kIconItself : FindVariableOrSysVar(icon, name);
+    uint16_t id = name.empty() ? kIconItself : named != 0 ? host.FindIconVariable(named, name) : uint16_t{0};
+    if (id == 0) id = FindVariableOrSysVar(icon, name);
     if (IsSysVar(id)) {
         if (SysVarIsReserved(id)) return ScriptError::kReservedWord;
         if (title && !AllowsIcon(id)) return ScriptError::kNoIconAllowed;

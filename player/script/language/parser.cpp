@@ -10,6 +10,7 @@ namespace player {
 namespace {
 
 constexpr size_t kNoPlace = ~size_t{0};
+constexpr int kDeepest = 2000;  // levels of the descent; each "else if" of a chain is one
 
 struct Instruction {
     Opcode opcode = Opcode::kEnd;
@@ -84,6 +85,18 @@ class Parser {
         return false;
     }
 
+    // Every ring of routines that call each other goes through here.
+    bool Descend(bool (Parser::*parse)()) {
+        if (depth_ == kDeepest) return Fail(ScriptError::kTooComplex);
+        ++depth_;
+        bool whole = (this->*parse)();
+        --depth_;
+        return whole;
+    }
+    bool Expression() { return Descend(&Parser::AssignmentOrLogical); }
+    bool IconOperand() { return Descend(&Parser::Unary); }
+    bool Statement() { return Descend(&Parser::StatementByKind); }
+
     // --- Code ---
 
     size_t Emit(Opcode opcode, size_t operand = 0) {
@@ -109,7 +122,7 @@ class Parser {
 
     // --- Expressions ---
 
-    bool Expression() {
+    bool AssignmentOrLogical() {
         if (Kind() != Token::kVariable || !AssignmentFollows()) return Logical();
         bool hasSubscript = false;
         return Target(hasSubscript) && Assignment(hasSubscript);
@@ -247,7 +260,7 @@ class Parser {
         bool iconAtRunTime = HasIconAtRunTime(source_.TextOf(token));
         size_t variableAt = at_;
         Advance();
-        if (iconAtRunTime && !Operand(variableAt, &Parser::Unary)) return false;
+        if (iconAtRunTime && !Operand(variableAt, &Parser::IconOperand)) return false;
         EmitVariable(asReference ? (iconAtRunTime ? Opcode::kIconReference : Opcode::kReference)
                                  : (iconAtRunTime ? Opcode::kIconVariable : Opcode::kVariable),
                      token);
@@ -277,8 +290,9 @@ class Parser {
     }
 
     // Whether the variable here, with its icon and subscripts, stands before a ":=".
-    bool AssignmentFollows() const { return tokens_[SkipOperand(at_)].kind == Token::kAssign; }
-    size_t SkipOperand(size_t at) const {
+    bool AssignmentFollows() const { return tokens_[SkipOperand(at_, 0)].kind == Token::kAssign; }
+    size_t SkipOperand(size_t at, int depth) const {
+        if (depth == kDeepest) return at;  // parsing it will fail
         Token kind = tokens_[at].kind;
         if (kind == Token::kPlus || kind == Token::kMinus || kind == Token::kNot) kind = tokens_[++at].kind;
         if (kind == Token::kEnd) return at;
@@ -288,7 +302,7 @@ class Parser {
             return tokens_[at].kind == Token::kOpen ? SkipBrackets(at) : at;
         }
         if (kind != Token::kVariable) return at;
-        if (HasIconAtRunTime(source_.TextOf(tokens_[at - 1]))) at = SkipOperand(at);
+        if (HasIconAtRunTime(source_.TextOf(tokens_[at - 1]))) at = SkipOperand(at, depth + 1);
         while (tokens_[at].kind == Token::kOpenBracket) at = SkipBrackets(at);
         return at;
     }
@@ -434,7 +448,7 @@ class Parser {
         }
     }
 
-    bool Statement() {
+    bool StatementByKind() {
         switch (Kind()) {
             case Token::kIf: return If();
             case Token::kRepeat: return Repeat();
@@ -599,6 +613,7 @@ class Parser {
     bool inCalculation_;
     std::vector<SourceToken> tokens_;  // without blanks
     size_t at_ = 0;
+    int depth_ = 0;
     ByteWriter pool_;
     std::vector<Instruction> code_;
     size_t continueTarget_ = kNoPlace;  // the top of the innermost loop

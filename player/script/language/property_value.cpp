@@ -7,23 +7,21 @@
 #include "player/core/str.h"
 #include "player/script/language/compiler.h"
 #include "player/script/language/interpreter.h"
+#include "player/script/language/variable_rows.h"
 #include "player/store/icons/icon_file_spec.h"
-#include "player/store/icons/node_record.h"
+#include "player/store/icons/icon_items.h"
+#include "player/store/pieces/library_links.h"
 
 namespace player {
 
 namespace {
 
-constexpr uint16_t kAttachedCalculation = 1001;
-constexpr uint16_t kComputed = 0;
-constexpr uint16_t kRunsOnEnter = 1;
-constexpr uint16_t kFileOfIcon = 8438;  // a variable without a name: the file that a script has set
-
 // Code that ran once stays ready to run, as long as the icon's data holds the same bytes. It outlives its place here
 // while it runs.
+std::unordered_map<uint64_t, std::shared_ptr<const CompiledCode>> kept;
+
 std::shared_ptr<const CompiledCode> CodeOf(NodeId icon, uint16_t property) {
     constexpr size_t kMostKept = 20000;
-    static std::unordered_map<uint64_t, std::shared_ptr<const CompiledCode>> kept;
     std::span<const uint8_t> item = WorldGetNodeItemPtr(icon, property);
     if (item.empty()) return nullptr;
     std::shared_ptr<const CompiledCode>& code = kept[uint64_t{icon} << 16 | property];
@@ -35,12 +33,23 @@ std::shared_ptr<const CompiledCode> CodeOf(NodeId icon, uint16_t property) {
     return found;
 }
 
+// A linked icon's files are named by the library's icon, whose variables stand for those of the piece.
+std::optional<std::string> FileNameOf(NodeId icon, uint16_t property) {
+    const NodeId holder = ResolveIconLinkForProperty(icon, property);
+    ScriptHost& host = GetScriptHost();
+    const NodeId outerContext = host.VariableContext();
+    if (holder != icon) host.SetVariableContext(icon);
+    const std::optional<ScriptValue> value = IconPropValue(holder, property);
+    host.SetVariableContext(outerContext);
+    return value ? std::optional(ValueToString(*value)) : std::nullopt;
+}
+
 bool SetExpression(NodeId icon, uint16_t property, const std::string& expression) {
     Bytes block;
     SourcePart part;
     ScriptError error = ExprCompileText(icon, expression, SourceKind::kExpression, {}, block, part);
     return error == ScriptError::kNone && WorldSetNodeItemData(icon, property, block) == ErrorCode::kOk &&
-           WorldSetNodeItemData(icon, property + kDependencyItemOffset, {}) == ErrorCode::kOk;
+           WorldSetNodeItemData(icon, DependencyItemOf(property), {}) == ErrorCode::kOk;
 }
 
 }  // namespace
@@ -57,7 +66,7 @@ std::optional<ScriptValue> RunIconCode(NodeId icon, NodeId holder, uint16_t item
 
 std::optional<ScriptValue> IconPropValue(NodeId icon, uint16_t property, ScriptError* error) {
     // Only the calculation is there for what it does; the others may not assign.
-    return RunIconCode(icon, icon, property, property == kAttachedCalculation, error);
+    return RunIconCode(icon, icon, property, property == kScriptItem, error);
 }
 
 bool IconPropBool(NodeId icon, uint16_t property, bool missing) {
@@ -81,11 +90,16 @@ bool IconPropIsExpression(NodeId icon, uint16_t property) {
 }
 
 bool IconRunOnEnter(NodeId icon) {
-    if (NodeGetProperty(icon, kComputed, kRunsOnEnter) == 0) return false;
+    if (!Setting(icon, kIconRunsScript)) return false;
     bool before = SetCalculationContext(true);
-    bool ran = IconPropValue(icon, kAttachedCalculation).has_value();
+    bool ran = IconPropValue(icon, kScriptItem).has_value();
     SetCalculationContext(before);
     return ran;
+}
+
+void ForgetKeptCode(uint16_t slot) {
+    std::erase_if(kept,
+                  [slot](const auto& each) { return SlotOf(static_cast<NodeId>(each.first >> 16)) == slot; });
 }
 
 void StartPropertyValues() {
@@ -95,10 +109,7 @@ void StartPropertyValues() {
                 const VariablePlace* place = GetScriptHost().FindPlace(icon, icon, kFileOfIcon);
                 return place == nullptr ? std::string() : ValueToString(place->value);
             },
-        .property = [](NodeId icon, uint16_t property) -> std::optional<std::string> {
-            std::optional<ScriptValue> value = IconPropValue(icon, property);
-            return value ? std::optional(ValueToString(*value)) : std::nullopt;
-        },
+        .property = FileNameOf,
         .setProperty = SetExpression,
     });
 }

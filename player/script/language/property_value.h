@@ -28,6 +28,8 @@ bool IconPropIsExpression(NodeId icon, uint16_t property);
 // ran: what depends on variables is to be looked at before the piece goes on.
 bool IconRunOnEnter(NodeId icon);
 
+void ForgetKeptCode(uint16_t slot);  // of a file that closes
+
 void StartPropertyValues();  // lets the file layer ask for the files that icons name
 
 }  // namespace player

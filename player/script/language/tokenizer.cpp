@@ -28,7 +28,6 @@ constexpr size_t kIntegerDigits = 9;     // longer whole numbers are reals
 constexpr size_t kSymbolLimit = 255;
 constexpr size_t kKeywordLimit = 6;
 constexpr size_t kMaxDepth = 15;  // open brackets
-constexpr char kContinuation = '\xAC';
 
 struct Keyword {
     std::string_view name;

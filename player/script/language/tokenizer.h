@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "player/script/language/compiler.h"
-#include "player/script/language/token.h"
+#include "player/script/values/token.h"
 
 namespace player {
 

@@ -4,8 +4,8 @@
 
 #include "player/core/char_map.h"
 #include "player/script/language/program.h"
-#include "player/script/values/symbols.h"
 #include "player/script/language/variable_table.h"
+#include "player/script/values/symbols.h"
 
 namespace player {
 
@@ -64,7 +64,8 @@ class Translator {
     };
     struct ForwardJump {
         size_t step;
-        size_t to;  // an instruction
+        size_t to;    // an instruction
+        Stack stack;  // that it brings there
     };
 
     // --- Reading the block ---
@@ -140,9 +141,9 @@ class Translator {
         size_t step = program_.plan_.size() - 1;
         if (firstStep_[to] != kNotYet) {
             CheckMeeting(to);
-            lateJumps_.push_back({step, to});
+            lateJumps_.push_back({step, to, stack_});
         } else {
-            forwardJumps_.push_back({step, to});
+            forwardJumps_.push_back({step, to, stack_});
             waiting_.push_back({to, stack_});
         }
     }
@@ -583,11 +584,12 @@ class Translator {
         PutAllInCells();
         size_t topStep = static_cast<size_t>(firstStep_[to]);
         if (firstStep_[to] == kNotYet || topStep >= program_.plan_.size()) return to;
-        // A loop whose top is a comparison compares again at its end instead of jumping there.
+        // A loop whose top is a comparison compares again at its end instead of jumping there. It then goes on
+        // where the comparison leads when it fails, which is right only with the stack that the comparison left.
         const Program::PlannedStep top = program_.plan_[topStep];
         auto exit = std::ranges::find(forwardJumps_, topStep, &ForwardJump::step);
         if (top.kind < StepKind::kJumpUnlessEqual || top.kind > StepKind::kJumpUnlessNotEqual ||
-            exit == forwardJumps_.end()) {
+            exit == forwardJumps_.end() || exit->stack != stack_) {
             return to;
         }
         CheckMeeting(to);

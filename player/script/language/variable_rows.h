@@ -6,6 +6,7 @@
 #include <iterator>
 #include <string_view>
 
+#include "player/script/language/engine_event.h"
 #include "player/script/language/function_rows.h"
 #include "player/script/values/value.h"
 
@@ -27,13 +28,18 @@ struct SysVarEntry {
     // 4 a response, 5 a path, 6 the executing icon, 7 a framework, 8 the named one, if any, 16 a Mentorix icon
     uint8_t iconKind;
     bool assignable;
-    uint8_t
-        event;  // the kind of engine event that tells of a change; 3: none comes, look again after some ms
+    uint8_t eventNumber;  // the event that tells of a change, 0 for none; kLookAgain has ms as its parameter
     uint32_t eventParameter;
     uint16_t flags;
+
+    EngineEvent event() const { return EngineEvent{eventNumber}; }
 };
 
 constexpr uint16_t kFirstSysVar = 8193;
+
+// Variables without a name. All others are VariableId("Name").
+constexpr uint16_t kIconItself = 8374;  // @"title" is that icon's id
+constexpr uint16_t kFileOfIcon = 8438;  // the file that a script has set for an icon
 
 // clang-format off
 inline constexpr SysVarEntry kSysVarTable[] = {
@@ -197,7 +203,7 @@ inline constexpr SysVarEntry kSysVarTable[] = {
     {"ObjectClicked", ValueType::kString, 1, 0, false, 1, 8350, kKeptVariable},
     {"LastWordClicked", ValueType::kString, 1, 0, false, 1, 8351, kKeptVariable},
     {"LastLineClicked", ValueType::kInteger, 1, 0, false, 1, 8352, kKeptVariable},
-    {"SearchPath", ValueType::kString, 7, 0, true, 1, 8353, 0},
+    {"SearchPath", ValueType::kString, 7, 0, true, 1, 8353, kKeptVariable},
     {"RightMouseDown", ValueType::kLogical, 4, 0, false, 6, 0, 0},
     {"MiddleMouseDown", ValueType::kLogical, 4, 0, false, 6, 0, 0},
     {"PageCount", ValueType::kInteger, 8, 7, false, 18, 0, 0},

@@ -4,7 +4,7 @@
 
 #include "player/core/internal_error.h"
 #include "player/script/values/name_index.h"
-#include "player/store/icons/node_record.h"
+#include "player/store/icons/icon_settings.h"
 
 namespace player {
 
@@ -94,8 +94,8 @@ void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const Script
 ScriptValue SysVarInitialValue(uint16_t id) {
     constexpr NodeId kRootIcon = MakeId(kPieceSlot, 1);
     switch (id) {
-        case VariableId("Resume"): return NodeGetProperty(kRootIcon, 0x200, 0x308);
-        case VariableId("CMITrackAllInteractions"): return NodeGetProperty(kRootIcon, 0x20A, 0x102);
+        case VariableId("Resume"): return Setting(kRootIcon, kPieceResumes);
+        case VariableId("CMITrackAllInteractions"): return Setting(kRootIcon, kPieceTracksInteractions);
         default: return IsSysVar(id) && RowOf(id).type == ValueType::kString ? ScriptValue("") : 0;
     }
 }

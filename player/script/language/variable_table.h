@@ -1,8 +1,11 @@
 // Reading and assigning the player's own variables. Most of them show something that another room owns, which
 // hands in a getter, and a setter where scripts may assign:
 //
-//     ScriptValue GetTries(const VariableCall& call) { return TriesOf(call.icon); }
-//     constexpr VariableHandler kVariables[] = {{VariableId("Tries"), GetTries}, {VariableId("Layer"), ...}};
+//     constexpr VariableHandler kVariables[] = {
+//         VARIABLE_ROW("Tries", TriesOf(call.icon)),
+//         ASSIGNABLE_ROW("Layer", LayerOf(call.icon), SetLayer(call.icon, value.integer())),
+//         {VariableId("EntryText"), GetEntryText, SetEntryText},
+//     };
 //     SetVariableHandlers(kVariables);
 //
 // The value is converted to the row's type on its way in and out. Variables that are simply kept need no
@@ -38,6 +41,22 @@ consteval uint16_t VariableId(std::string_view name) {
     }
     throw "no variable has this name";
 }
+
+// A row whose getter is one expression, which may use `call`.
+#define VARIABLE_ROW(name, expression)                                                          \
+    {                                                                                           \
+        VariableId(name),                                                                       \
+            []([[maybe_unused]] const VariableCall& call) -> ScriptValue { return expression; } \
+    }
+// The same with a statement that takes an assigned `value`.
+#define ASSIGNABLE_ROW(name, expression, assignment)                                                   \
+    {                                                                                                  \
+        VariableId(name),                                                                              \
+            []([[maybe_unused]] const VariableCall& call) -> ScriptValue { return expression; },       \
+            []([[maybe_unused]] const VariableCall& call, [[maybe_unused]] const ScriptValue& value) { \
+                assignment;                                                                            \
+            }                                                                                          \
+    }
 
 void SetVariableHandlers(std::span<const VariableHandler> handlers);
 bool SysVarHasHandler(uint16_t id);  // or needs none

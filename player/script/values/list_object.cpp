@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "player/script/language/function_table.h"
-
 namespace player {
 
 namespace {
@@ -17,16 +15,15 @@ bool WouldHoldItself(const ScriptObject& object, const ScriptValue& value) {
     return value.object() == &object || (object.references > 1 && ObjectHolds(object, *value.object()));
 }
 
-template <class Element>
-void Permute(std::vector<Element>& elements, std::span<const uint32_t> order) {
-    std::vector<Element> sorted;
+void Permute(Elements& elements, std::span<const uint32_t> order) {
+    Elements sorted;
     sorted.reserve(elements.size());
     for (uint32_t place : order) sorted.push_back(std::move(elements[place]));
     elements = std::move(sorted);
 }
 
 // The first place (from 0) whose element does not come before the value in a sorted list.
-size_t LowerBound(const std::vector<ScriptValue>& elements, const ScriptValue& value, SortMode mode) {
+size_t LowerBound(const Elements& elements, const ScriptValue& value, SortMode mode) {
     size_t low = 0, high = elements.size();
     while (low < high) {
         size_t middle = (low + high) / 2;
@@ -41,8 +38,7 @@ size_t LowerBound(const std::vector<ScriptValue>& elements, const ScriptValue& v
     return low;
 }
 
-int32_t Find(const std::vector<ScriptValue>& elements, SortMode mode, const ScriptValue& value, int32_t from,
-             int32_t to) {
+int32_t Find(const Elements& elements, SortMode mode, const ScriptValue& value, int32_t from, int32_t to) {
     size_t end = static_cast<size_t>(std::clamp(to, 0, static_cast<int32_t>(elements.size())));
     if (mode != SortMode::kNone && from == 1) {
         size_t place = LowerBound(elements, value, mode);
@@ -50,12 +46,15 @@ int32_t Find(const std::vector<ScriptValue>& elements, SortMode mode, const Scri
         return found ? static_cast<int32_t>(place) + 1 : 0;
     }
     for (size_t place = static_cast<size_t>(std::max(from, 1)) - 1; place < end; ++place) {
-        if (ListElementCompare(elements[place], value) == 0) return static_cast<int32_t>(place) + 1;
+        const ScriptValue& element = elements[place];
+        bool isEqual = ScriptValue::BothSymbols(element, value) ? element.symbol() == value.symbol()
+                                                                : ListElementCompare(element, value) == 0;
+        if (isEqual) return static_cast<int32_t>(place) + 1;
     }
     return 0;
 }
 
-ScriptObject* NextObject(const std::vector<ScriptValue>& elements, size_t& place) {
+ScriptObject* NextObject(const Elements& elements, size_t& place) {
     while (place < elements.size()) {
         if (ScriptObject* object = elements[place++].object()) return object;
     }
@@ -182,10 +181,6 @@ int32_t ListObject::FindElement(const ScriptValue& value, int32_t from, int32_t 
     return Find(elements_, sortMode_, value, from, to);
 }
 
-void ListObject::Sort(SortMode mode) {
-    if (mode != SortMode::kNone) Reorder(SortedOrder(elements_, mode), mode);
-}
-
 void ListObject::Reorder(std::span<const uint32_t> order, SortMode mode) {
     Permute(elements_, order);
     sortMode_ = mode;
@@ -293,10 +288,6 @@ int32_t PropListObject::FindElement(const ScriptValue& name, int32_t from, int32
     return Find(names_, sortMode_, name, from, to);
 }
 
-void PropListObject::Sort(SortMode mode) {
-    if (mode != SortMode::kNone) Reorder(SortedOrder(names_, mode), mode);
-}
-
 void PropListObject::Reorder(std::span<const uint32_t> order, SortMode mode) {
     Permute(names_, order);
     Permute(values_, order);
@@ -380,11 +371,6 @@ const CoordObject* RectOf(const ScriptValue& value) {
 
 const CoordObject* PointOf(const ScriptValue& value) {
     return value.type() == ValueType::kPoint ? static_cast<const CoordObject*>(value.object()) : nullptr;
-}
-
-ListObject* CallArguments::List(int i) const {
-    const ScriptValue& value = (*this)[i];
-    return value.type() == ValueType::kLinearList ? static_cast<ListObject*>(value.object()) : nullptr;
 }
 
 }  // namespace player

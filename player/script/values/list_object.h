@@ -7,9 +7,11 @@
 #include <span>
 #include <vector>
 
-#include "player/script/values/object_table.h"
+#include "player/script/values/script_object.h"
 
 namespace player {
+
+using Elements = std::vector<ScriptValue, ScriptAllocator<ScriptValue>>;
 
 class ListObject final : public ScriptObject {
  public:
@@ -20,7 +22,6 @@ class ListObject final : public ScriptObject {
     ErrorCode SetAt(int32_t index, const ScriptValue& value) override;
     int32_t FindElement(const ScriptValue& value, int32_t from, int32_t to) const override;
     ErrorCode InitElements(int32_t count, const ScriptValue& fill) override;
-    void Sort(SortMode mode) override;
     int32_t Add(const ScriptValue& value) override;
     ErrorCode InsertAt(int32_t index, const ScriptValue& value) override;
     ErrorCode Append(const ScriptValue& value) override;
@@ -30,7 +31,7 @@ class ListObject final : public ScriptObject {
 
     // Puts the elements into an order that SortedOrder gave, and remembers how they are sorted.
     void Reorder(std::span<const uint32_t> order, SortMode mode);
-    const std::vector<ScriptValue>& elements() const { return elements_; }
+    const Elements& elements() const { return elements_; }
 
     // For the interpreter's element instructions: the element at a position, null outside of the list.
     const ScriptValue* At(int32_t index) const {
@@ -56,7 +57,7 @@ class ListObject final : public ScriptObject {
  private:
     ErrorCode Store(size_t place, const ScriptValue& value, bool insert);
 
-    std::vector<ScriptValue> elements_;
+    Elements elements_;
     SortMode sortMode_ = SortMode::kNone;
     bool mayHoldObjects_ = false;
 };
@@ -72,7 +73,6 @@ class PropListObject final : public ScriptObject {
     ErrorCode SetAt(int32_t index, const ScriptValue& name) override;
     int32_t FindElement(const ScriptValue& name, int32_t from, int32_t to) const override;
     ErrorCode InitElements(int32_t count, const ScriptValue& fill) override;
-    void Sort(SortMode mode) override;  // by name
     ErrorCode DeleteAt(int32_t index) override { return DeletePairAt(index); }
     bool ToText(std::string& text, const ObjectTextStyle& style) const override;
     ScriptObject* NextObjectElement(size_t& place) const override;
@@ -86,12 +86,12 @@ class PropListObject final : public ScriptObject {
     ErrorCode DeletePairAt(int32_t index);
     void Reorder(std::span<const uint32_t> order, SortMode mode);  // names and values; the mode is the names'
 
-    const std::vector<ScriptValue>& names() const { return names_; }
-    const std::vector<ScriptValue>& values() const { return values_; }
+    const Elements& names() const { return names_; }
+    const Elements& values() const { return values_; }
 
  private:
-    std::vector<ScriptValue> names_;
-    std::vector<ScriptValue> values_;
+    Elements names_;
+    Elements values_;
     SortMode sortMode_ = SortMode::kNone;
 };
 

@@ -1,37 +1,35 @@
 #include "player/script/values/value.h"
 
-#include <cstdlib>
 #include <new>
 #include <vector>
 
-#include "player/script/values/object_table.h"
+#include "player/script/values/script_object.h"
 
 namespace player {
 
 namespace {
 
 SharedText* NewText(size_t capacity) {
-    void* memory = std::malloc(sizeof(SharedText) + capacity);
-    if (memory == nullptr) throw std::bad_alloc();
-    auto* text = new (memory) SharedText;
+    auto* text = new (ScriptMemory::Take(sizeof(SharedText) + capacity)) SharedText;
     text->capacity = static_cast<uint32_t>(capacity);
     return text;
 }
 
 // A list that dies may hold the last reference to another list, and so on for as deep as a script cared to nest
-// them. They wait for their turn here instead of dying inside each other.
+// them. They wait for their turn here instead of dying inside each other. Values die until the very end of the
+// process, so nothing here may be a static with a destructor.
 void DestroyObject(ScriptObject* object) {
-    static std::vector<ScriptObject*> dying;
-    static bool busy = false;
-    dying.push_back(object);
-    if (busy) return;
-    busy = true;
-    while (!dying.empty()) {
-        ScriptObject* next = dying.back();
-        dying.pop_back();
+    static std::vector<ScriptObject*>* dying = nullptr;
+    if (dying != nullptr) return dying->push_back(object);
+    std::vector<ScriptObject*> waiting;
+    dying = &waiting;
+    delete object;
+    while (!waiting.empty()) {
+        ScriptObject* next = waiting.back();
+        waiting.pop_back();
         delete next;
     }
-    busy = false;
+    dying = nullptr;
 }
 
 }  // namespace
@@ -88,7 +86,7 @@ void ScriptValue::ReleaseCounted() {
     Counted* shared = counted();
     if (--shared->references != 0) return;
     if (IsString()) {
-        std::free(static_cast<SharedText*>(shared));
+        ScriptMemory::GiveBack(shared, sizeof(SharedText) + static_cast<SharedText*>(shared)->capacity);
     } else {
         DestroyObject(static_cast<ScriptObject*>(shared));
     }

@@ -159,6 +159,10 @@ class ScriptValue {
     static bool BothIntegers(const ScriptValue& a, const ScriptValue& b) {
         return a.tag() == kIntegerTag && b.tag() == kIntegerTag;
     }
+    // Two symbols are equal when their numbers are; only their order takes their names.
+    static bool BothSymbols(const ScriptValue& a, const ScriptValue& b) {
+        return a.type() == ValueType::kSymbol && b.type() == ValueType::kSymbol;
+    }
     static bool BothReals(const ScriptValue& a, const ScriptValue& b) {
         return a.tag() == kRealTag && b.tag() == kRealTag;
     }
@@ -218,8 +222,9 @@ static_assert(sizeof(ScriptValue) == 16 && std::endian::native == std::endian::l
 // Converts in place. kNumber makes an integer or a real, as the content says; kAny changes nothing; an object
 // type makes a new object of that kind.
 void ValueConvert(ScriptValue& value, ValueType target);
-// The same with a number format (number_format.h) for numbers that become text.
-void ValueConvertFormatted(ScriptValue& value, ValueType target, uint32_t numberFormat);
+// The same with a number format (number_format.h) for numbers that become text, and a character that separates
+// the elements of objects (0: a comma).
+void ValueConvertFormatted(ScriptValue& value, ValueType target, uint32_t numberFormat, char separator = 0);
 
 bool ValueIsTrue(const ScriptValue& value);  // an object is true
 int32_t ValueToInteger(const ScriptValue& value);
@@ -242,18 +247,13 @@ class ValueText {
     char short_[24];
 };
 
-// What separates the elements when an object becomes text: a character that a blank follows, or 0 for the
-// object's own ", ". Returns the old one.
-char SetObjectTextStyle(char separator);
-char GetObjectTextStyle();
-
 // --- Comparing ---
 
 bool ValuesEqual(const ScriptValue& a, const ScriptValue& b);  // same type and same content or object
 // Letter case matters; negative, 0 or positive.
 int ValueStringCompare(const ScriptValue& a, const ScriptValue& b);
 
-// --- Operators, named by their token (token.h). The result replaces the left value. ---
+// --- Operators, named by their token (token.h). The result replaces the left value; other tokens leave it. ---
 
 enum class Token : uint8_t;
 

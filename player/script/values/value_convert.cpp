@@ -20,8 +20,6 @@ constexpr size_t kLongestInteger = 9;    // texts longer than this become reals
 constexpr int kTrueWords = 53;
 constexpr int kFalseWords = 54;
 
-char objectSeparator = 0;
-
 std::vector<std::string> WordsOf(int number) {
     std::vector<std::string> words;
     std::string_view text = LoadResString(number);
@@ -158,13 +156,10 @@ void Convert(ScriptValue& value, ValueType target, const ObjectTextStyle& style)
 
 }  // namespace
 
-void ValueConvert(ScriptValue& value, ValueType target) {
-    Convert(value, target, {.separator = objectSeparator});
-}
+void ValueConvert(ScriptValue& value, ValueType target) { Convert(value, target, {}); }
 
-void ValueConvertFormatted(ScriptValue& value, ValueType target, uint32_t numberFormat) {
-    Convert(value, target,
-            {.defaultNumbers = false, .numberFormat = numberFormat, .separator = objectSeparator});
+void ValueConvertFormatted(ScriptValue& value, ValueType target, uint32_t numberFormat, char separator) {
+    Convert(value, target, {.defaultNumbers = false, .numberFormat = numberFormat, .separator = separator});
 }
 
 bool ValueIsTrue(const ScriptValue& value) {
@@ -207,7 +202,7 @@ Symbol ValueToSymbol(const ScriptValue& value) {
     }
 }
 
-std::string ValueToString(const ScriptValue& value) { return TextOf(value, {.separator = objectSeparator}); }
+std::string ValueToString(const ScriptValue& value) { return TextOf(value, {}); }
 
 ValueText::ValueText(const ScriptValue& value) {
     if (value.IsString()) {
@@ -223,8 +218,5 @@ ValueText::ValueText(const ScriptValue& value) {
         view_ = long_;
     }
 }
-
-char SetObjectTextStyle(char separator) { return std::exchange(objectSeparator, separator); }
-char GetObjectTextStyle() { return objectSeparator; }
 
 }  // namespace player

@@ -5,26 +5,13 @@
 #include <limits>
 
 #include "player/core/str.h"
-#include "player/script/language/interpreter.h"
 #include "player/script/values/list_object.h"
-#include "player/script/language/token.h"
+#include "player/script/values/token.h"
 #include "player/script/values/value.h"
 
 namespace player {
 
 namespace {
-
-// An element as operators see it: the value, not the name, of a property.
-ScriptValue ElementOf(const ScriptObject& object, int32_t index) {
-    ScriptValue name, element;
-    if (object.IsPropertyKind()) {
-        if (static_cast<const PropListObject&>(object).GetPairAt(index, name, element) != ErrorCode::kOk)
-            return {};
-    } else if (object.GetAt(index, element) != ErrorCode::kOk) {
-        return {};
-    }
-    return element;
-}
 
 // A new object of the kind of `model`, each element made by make(its position). Property names are taken over.
 template <class Make>
@@ -53,11 +40,11 @@ void ApplyToElements(ScriptValue& left, const ScriptValue& right, Operator apply
     const ScriptObject* a = left.object();
     const ScriptObject* b = right.object();
     ScriptValue result = MapElements(a != nullptr ? *a : *b, [&](int32_t i) {
-        ScriptValue element = a != nullptr ? ElementOf(*a, i) : left;
+        ScriptValue element = a != nullptr ? ObjectValueAt(*a, i) : left;
         if (b == nullptr) {
             apply(element, right);
         } else if (i <= b->ElementCount()) {
-            apply(element, ElementOf(*b, i));
+            apply(element, ObjectValueAt(*b, i));
         }
         return element;
     });
@@ -130,7 +117,7 @@ int ValueStringCompare(const ScriptValue& a, const ScriptValue& b) {
 void ValueArithmetic(Token op, ScriptValue& left, const ScriptValue& right) {
     if (op != Token::kPlus && op != Token::kMinus && op != Token::kTimes && op != Token::kDivide &&
         op != Token::kPower) {
-        return SetEvalError(ScriptError::kInvalidOperator);
+        return;
     }
     if (left.IsObject() || right.IsObject()) {
         return ApplyToElements(left, right,
@@ -160,7 +147,8 @@ void ValueConcat(ScriptValue& left, const ScriptValue& right) {
 }
 
 void ValueCompareOp(Token op, ScriptValue& left, const ScriptValue& right) {
-    int order = Compare(left, right);
+    bool byNumbers = (op == Token::kEqual || op == Token::kNotEqual) && ScriptValue::BothSymbols(left, right);
+    int order = byNumbers ? left.symbol() != right.symbol() : Compare(left, right);
     bool holds = false;
     switch (op) {
         case Token::kEqual: holds = order == 0; break;
@@ -169,17 +157,17 @@ void ValueCompareOp(Token op, ScriptValue& left, const ScriptValue& right) {
         case Token::kLessOrEqual: holds = order <= 0; break;
         case Token::kGreaterOrEqual: holds = order >= 0; break;
         case Token::kNotEqual: holds = order != 0; break;
-        default: return SetEvalError(ScriptError::kInvalidOperator);
+        default: return;
     }
     left.SetInteger(holds);
 }
 
 void ValueUnaryOp(Token op, ScriptValue& value) {
     if (op == Token::kPlus) return;
-    if (op != Token::kMinus && op != Token::kNot) return SetEvalError(ScriptError::kInvalidOperator);
+    if (op != Token::kMinus && op != Token::kNot) return;
     if (const ScriptObject* object = value.object()) {
         value = MapElements(*object, [&](int32_t i) {
-            ScriptValue element = ElementOf(*object, i);
+            ScriptValue element = ObjectValueAt(*object, i);
             ValueUnaryOp(op, element);
             return element;
         });

@@ -3,11 +3,12 @@
 
 #include "platform/system/codepage.h"
 #include "player/core/resources.h"
-#include "player/script/functions/functions.h"
-#include "player/script/functions/text_pattern.h"
+#include "player/core/settings.h"
 #include "player/script/language/variable_table.h"
+#include "player/script/values/text_pattern.h"
+#include "player/script/variables/player_variables.h"
 #include "player/store/files/file_layer.h"
-#include "player/store/icons/node_record.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/pieces/piece_file.h"
 #include "player/store/records/record_store.h"
 
@@ -15,13 +16,15 @@ namespace player {
 
 namespace {
 
+constexpr NodeId kRoot = MakeId(kPieceSlot, kPieceRootNumber);
 constexpr int kUntitled = 1508;
 constexpr uint32_t kLargestInteger = 0x7FFFFFFF;
 
 std::string startFolder;
+std::string recordsFolder;
 
 ScriptValue FileName() {
-    return WorldSlotIsUntitled(kPieceSlot) ? LoadResString(kUntitled) : PieceFile().GetName();
+    return PieceFile().GetName().empty() ? LoadResString(kUntitled) : PieceFile().GetName();
 }
 
 ScriptValue FileSize() {
@@ -37,12 +40,11 @@ ScriptValue IoMessage() {
     return FileErrorText(static_cast<ErrorCode>(ValueToInteger(GetKeptVariable(VariableId("IOStatus")))));
 }
 
-// A setting of the piece, until a script assigns another one. It is a bit of the root icon's type area.
-template <uint16_t kBit>
+// A setting of the piece, until a script assigns another one.
+template <const IconSetting<uint16_t>& kSetting>
 ScriptValue GetFileSetting(const VariableCall& call) {
-    constexpr uint16_t kSettings = 0x20A;
     ScriptValue kept = GetKeptVariable(call.id);
-    return kept.IsCleared() ? ScriptValue(NodeGetProperty(MakeId(kPieceSlot, 1), kSettings, kBit)) : kept;
+    return kept.IsCleared() ? ScriptValue(Setting(kRoot, kSetting)) : kept;
 }
 void SetFileSetting(const VariableCall& call, const ScriptValue& value) { KeepVariable(call.id, value); }
 
@@ -55,30 +57,40 @@ void SetUserName(const VariableCall&, const ScriptValue& value) {
     KeepVariable(VariableId("FirstName"), first);
 }
 
-// Each row: a variable and the expression for its value.
-#define VARIABLE(name, expression)                                                      \
-    {                                                                                   \
-        VariableId(name), [](const VariableCall&) -> ScriptValue { return expression; } \
-    }
-
 constexpr VariableHandler kVariables[] = {
-    VARIABLE("FileTitle", GetPieceTitle()),
-    VARIABLE("FileName", FileName()),
-    VARIABLE("FileSize", FileSize()),
-    VARIABLE("DiskBytes", DiskBytes()),
-    VARIABLE("FileLocation", PieceFile().GetFolder()),
-    VARIABLE("RecordsLocation", RecordsFolder()),
-    VARIABLE("OrigWorkingDirectory", startFolder),
-    VARIABLE("IOMessage", IoMessage()),
+    VARIABLE_ROW("FileTitle", GetPieceTitle()),
+    VARIABLE_ROW("FileName", FileName()),
+    VARIABLE_ROW("FileSize", FileSize()),
+    VARIABLE_ROW("DiskBytes", DiskBytes()),
+    VARIABLE_ROW("FileLocation", PieceFile().GetFolder()),
+    VARIABLE_ROW("RecordsLocation", RecordsFolder()),
+    VARIABLE_ROW("OrigWorkingDirectory", startFolder),
+    VARIABLE_ROW("SearchPath", GetSearchPath()),
+    VARIABLE_ROW("IOMessage", IoMessage()),
 
-    {VariableId("PathType"), GetFileSetting<0x780>, SetFileSetting},
-    {VariableId("FileNameType"), GetFileSetting<0x640>, SetFileSetting},
+    {VariableId("PathType"), GetFileSetting<kPiecePathType>, SetFileSetting},
+    {VariableId("FileNameType"), GetFileSetting<kPieceFileNameType>, SetFileSetting},
     {VariableId("UserName"), nullptr, SetUserName},
 };
 
-#undef VARIABLE
-
 }  // namespace
+
+std::string GetSearchPath() {
+    ScriptValue assigned = GetKeptVariable(VariableId("SearchPath"));
+    if (!assigned.IsCleared()) return ValueToString(assigned);
+    constexpr std::string_view kKey = "SearchPath";
+    std::string path;
+    for (const std::string& part :
+         {ItemGetString(WorldNodeDataPtr(kRoot), kSearchPathItem, kItemLengthLimit),
+          ReadPieceSetting(PieceFile().GetBaseName(), kKey), ReadSetting("Directory", kKey)}) {
+        if (!path.empty() && !part.empty()) path += ';';
+        path += part;
+    }
+    return path;
+}
+
+void SetRecordsFolder(std::string folder) { recordsFolder = std::move(folder); }
+const std::string& RecordsFolder() { return recordsFolder; }
 
 void StartFileVariables() {
     startFolder = GetDriveCurrentFolder().GetFolder();

@@ -1,21 +1,24 @@
 // The player's variables about an icon that need no running engine, and what an interaction's typed text holds.
 #include "player/core/str.h"
 #include "player/script/language/code.h"
-#include "player/script/functions/functions.h"
-#include "player/script/functions/text_parts.h"
-#include "player/script/functions/text_pattern.h"
 #include "player/script/language/variable_table.h"
-#include "player/store/icons/node_record.h"
+#include "player/script/values/text_parts.h"
+#include "player/script/values/text_pattern.h"
+#include "player/script/variables/player_variables.h"
+#include "player/store/icons/icon_items.h"
 
 namespace player {
 
 namespace {
 
-constexpr uint16_t kIconItself = 8374;  // has no name
-constexpr uint16_t kAttachedCalculation = 1001;
-
 ScriptValue CalcText(const VariableCall& call) {
-    return StrCrLfToCr(ExprDecompile(call.icon, WorldGetNodeItemPtr(call.icon, kAttachedCalculation)));
+    return StrCrLfToCr(ExprDecompile(call.icon, WorldGetNodeItemPtr(call.icon, kScriptItem)));
+}
+
+void SetMentorixId(NodeId icon, std::string_view id) {
+    ByteWriter item;
+    item.ZeroEnded(id);
+    static_cast<void>(WorldSetNodeItemData(icon, kMentorixIdItem, item.bytes()));
 }
 
 std::string EntryText(NodeId interaction) {
@@ -31,28 +34,23 @@ ScriptValue EntryNumber(const VariableCall& call) {
     return number;
 }
 
-// Each row: a variable and the expression for its value.
-#define VARIABLE(name, expression)                                                           \
-    {                                                                                        \
-        VariableId(name), [](const VariableCall& call) -> ScriptValue { return expression; } \
-    }
-
 constexpr VariableHandler kVariables[] = {
-    {VariableId("RootIcon"), [](const VariableCall&) -> ScriptValue { return MakeId(kPieceSlot, 1); }},
+    VARIABLE_ROW("RootIcon", MakeId(kPieceSlot, 1)),
     {kIconItself, [](const VariableCall& call) -> ScriptValue { return call.icon; }},
-    VARIABLE("IconID", call.icon),
-    VARIABLE("IconTitle", GetIconTitle(call.icon)),
+    VARIABLE_ROW("IconID", call.icon),
+    VARIABLE_ROW("IconTitle", GetIconTitle(call.icon)),
+    ASSIGNABLE_ROW("MentorixID",
+                   ItemGetString(WorldNodeDataPtr(call.icon), kMentorixIdItem, kItemLengthLimit),
+                   SetMentorixId(call.icon, value.text())),
     {VariableId("CalcText"), CalcText},
 
     {VariableId("NumEntry"), EntryNumber<1>},
     {VariableId("NumEntry2"), EntryNumber<2>},
     {VariableId("NumEntry3"), EntryNumber<3>},
-    VARIABLE("NumCount", TextNumberCount(EntryText(call.icon))),
-    VARIABLE("WordCount", TextWordCount(EntryText(call.icon))),
-    VARIABLE("CharCount", StrLenChars(EntryText(call.icon))),
+    VARIABLE_ROW("NumCount", TextNumberCount(EntryText(call.icon))),
+    VARIABLE_ROW("WordCount", TextWordCount(EntryText(call.icon))),
+    VARIABLE_ROW("CharCount", StrLenChars(EntryText(call.icon))),
 };
-
-#undef VARIABLE
 
 }  // namespace
 

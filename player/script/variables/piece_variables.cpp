@@ -6,17 +6,17 @@
 #include "platform/system/codepage.h"
 #include "player/core/item_list.h"
 #include "player/core/str.h"
-#include "player/script/values/value_codec.h"
+#include "player/script/language/property_value.h"
+#include "player/script/variables/value_codec.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/icons/node_world.h"
 #include "player/store/records/record_items.h"
+#include "player/store/records/record_types.h"
 
 namespace player {
 
 namespace {
 
-constexpr int16_t kNamesRecord = 11;
-constexpr int16_t kValuesRecord = 12;
-constexpr uint16_t kIconValues = 87;  // item of an icon's data: a list like the values record
 constexpr std::string_view kNotInUse = "%";
 
 // Names in capitals, of one file.
@@ -37,7 +37,7 @@ std::string NameIn(std::span<const uint8_t> item) {
 // Calls back with number and name of every name in use.
 template <class Callback>
 uint16_t ForEachName(uint16_t slot, const Callback& callback) {
-    return ForEachRecordItem(WorldRecordOfType(slot, kNamesRecord),
+    return ForEachRecordItem(WorldRecordOfType(slot, kVariableNamesRecord),
                              [&](uint16_t id, std::span<uint8_t> data, bool&) {
                                  std::string name = NameIn(data);
                                  return name.empty() || callback(id, name);
@@ -47,23 +47,22 @@ uint16_t ForEachName(uint16_t slot, const Callback& callback) {
 // The stored first value; no bytes without one.
 Bytes StoredValue(uint16_t slot, NodeId icon, uint16_t id) {
     if (icon != 0) {
-        std::span<const uint8_t> own = WorldGetNodeItemPtr(icon, kIconValues);
+        std::span<const uint8_t> own = WorldGetNodeItemPtr(icon, kIconVariableValuesItem);
         const TaggedItemList values(Bytes(own.begin(), own.end()));
         std::span<const uint8_t> cell = values.Find(id);
         return Bytes(cell.begin(), cell.end());
     }
-    return fg_get_hand_g(WorldRecordOfType(slot, kValuesRecord), id).value_or(Bytes());
+    return fg_get_hand_g(WorldRecordOfType(slot, kVariableValuesRecord), id).value_or(Bytes());
 }
 
 }  // namespace
 
-ErrorCode BuildVariableIndex(uint16_t slot) {
+void BuildVariableIndex(uint16_t slot) {
     variableIndex = {slot, {}};
     ForEachName(slot, [](uint16_t id, const std::string& name) {
         variableIndex.ids.emplace(IndexKey(name), id);
         return true;
     });
-    return ErrorCode::kOk;
 }
 
 void ForgetVariableIndex(uint16_t slot) {
@@ -71,7 +70,15 @@ void ForgetVariableIndex(uint16_t slot) {
 }
 
 void StartPieceVariables() {
-    SetWorldModule(WorldModule::kVariableNames, {BuildVariableIndex, ForgetVariableIndex});
+    auto open = [](uint16_t slot) {
+        BuildVariableIndex(slot);
+        return ErrorCode::kOk;
+    };
+    auto close = [](uint16_t slot) {
+        ForgetVariableIndex(slot);
+        ForgetKeptCode(slot);
+    };
+    SetWorldModule(WorldModule::kVariableNames, {open, close});
 }
 
 uint16_t FindVariable(uint16_t slot, NodeId icon, std::string_view name) {
@@ -87,13 +94,13 @@ uint16_t FindVariable(uint16_t slot, NodeId icon, std::string_view name) {
 }
 
 std::string GetVariableName(uint16_t slot, uint16_t id) {
-    std::optional<Bytes> item = fg_get_hand_g(WorldRecordOfType(slot, kNamesRecord), id);
+    std::optional<Bytes> item = fg_get_hand_g(WorldRecordOfType(slot, kVariableNamesRecord), id);
     return item ? NameIn(*item) : std::string();
 }
 
 uint16_t GetHighestVariableId(uint16_t slot) {
     uint16_t highest = 0;
-    ForEachRecordItem(WorldRecordOfType(slot, kNamesRecord), [&](uint16_t id, std::span<uint8_t>, bool&) {
+    ForEachRecordItem(WorldRecordOfType(slot, kVariableNamesRecord), [&](uint16_t id, std::span<uint8_t>, bool&) {
         highest = std::max(highest, id);
         return true;
     });

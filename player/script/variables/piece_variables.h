@@ -10,13 +10,12 @@
 #include <string>
 #include <string_view>
 
-#include "player/core/error_code.h"
 #include "player/script/values/value.h"
 #include "player/store/records/record_id.h"
 
 namespace player {
 
-ErrorCode BuildVariableIndex(uint16_t slot);
+void BuildVariableIndex(uint16_t slot);
 void ForgetVariableIndex(uint16_t slot);
 void StartPieceVariables();  // has both called as pieces open and close
 

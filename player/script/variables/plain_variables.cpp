@@ -7,8 +7,8 @@
 #include "player/core/resources.h"
 #include "player/core/time_stamp.h"
 #include "player/core/version.h"
-#include "player/script/functions/functions.h"
 #include "player/script/language/variable_table.h"
+#include "player/script/variables/player_variables.h"
 
 namespace player {
 
@@ -31,55 +31,47 @@ ScriptValue GlobalTempo(const VariableCall& call) {
     return kept.IsCleared() ? ScriptValue(kDefaultTempo) : kept;
 }
 
-// Each row: a variable and the expression for its value.
-#define VARIABLE(name, expression)                                                      \
-    {                                                                                   \
-        VariableId(name), [](const VariableCall&) -> ScriptValue { return expression; } \
-    }
-
 constexpr VariableHandler kVariables[] = {
-    VARIABLE("Pi", kPi),
-    VARIABLE("e", kE),
-    VARIABLE("Tab", "\t"),
-    VARIABLE("Return", "\r"),
-    VARIABLE("ListSeparator", std::string(1, GetIntlSeparators().list)),
-    VARIABLE("DecimalCharacter", std::string(1, GetIntlSeparators().decimal)),
+    VARIABLE_ROW("Pi", kPi),
+    VARIABLE_ROW("e", kE),
+    VARIABLE_ROW("Tab", "\t"),
+    VARIABLE_ROW("Return", "\r"),
+    VARIABLE_ROW("ListSeparator", std::string(1, GetIntlSeparators().list)),
+    VARIABLE_ROW("DecimalCharacter", std::string(1, GetIntlSeparators().decimal)),
 
-    VARIABLE("Date", FormatShortDate(CurrentTimeStamp())),
-    VARIABLE("FullDate", FormatLongDate(CurrentTimeStamp())),
-    VARIABLE("Time", FormatTime(CurrentTimeStamp(), false)),
-    VARIABLE("FullTime", FormatTime(CurrentTimeStamp(), true)),
-    VARIABLE("Day", Now().day),
-    VARIABLE("Month", Now().month),
-    VARIABLE("Year", Now().year),
-    VARIABLE("Hour", Now().hour),
-    VARIABLE("Minute", Now().minute),
-    VARIABLE("Sec", Now().second),
-    VARIABLE("DayName", GetDateNameText(CurrentTimeStamp(), 0)),
-    VARIABLE("MonthName", GetDateNameText(CurrentTimeStamp(), 1)),
-    VARIABLE("SystemSeconds", platform::ClockMs() * 0.001),
+    VARIABLE_ROW("Date", FormatShortDate(CurrentTimeStamp())),
+    VARIABLE_ROW("FullDate", FormatLongDate(CurrentTimeStamp())),
+    VARIABLE_ROW("Time", FormatTime(CurrentTimeStamp(), false)),
+    VARIABLE_ROW("FullTime", FormatTime(CurrentTimeStamp(), true)),
+    VARIABLE_ROW("Day", Now().day),
+    VARIABLE_ROW("Month", Now().month),
+    VARIABLE_ROW("Year", Now().year),
+    VARIABLE_ROW("Hour", Now().hour),
+    VARIABLE_ROW("Minute", Now().minute),
+    VARIABLE_ROW("Sec", Now().second),
+    VARIABLE_ROW("DayName", GetDateNameText(CurrentTimeStamp(), 0)),
+    VARIABLE_ROW("MonthName", GetDateNameText(CurrentTimeStamp(), 1)),
+    VARIABLE_ROW("SystemSeconds", platform::ClockMs() * 0.001),
 
-    VARIABLE("Version", GetVersionText()),
-    VARIABLE("CreatorProgram", LoadResString(0)),
-    VARIABLE("Machine", kMachine),
-    VARIABLE("MachineName", LoadResString(kMachine, kMachineNames)),
-    VARIABLE("OSNumber", kSystem),
-    VARIABLE("OSName", LoadResString(kSystem, kSystemNames)),
-    VARIABLE("OSVersion", GetOsRecord().text),
-    VARIABLE("AppType", kAppType),
-    VARIABLE("AppTypeName", LoadResString(kAppType, kAppTypeNames)),
-    VARIABLE("MemoryAvailable", MemFreeSpace()),
+    VARIABLE_ROW("Version", GetVersionText()),
+    VARIABLE_ROW("CreatorProgram", LoadResString(0)),
+    VARIABLE_ROW("Machine", kMachine),
+    VARIABLE_ROW("MachineName", LoadResString(kMachine, kMachineNames)),
+    VARIABLE_ROW("OSNumber", kSystem),
+    VARIABLE_ROW("OSName", LoadResString(kSystem, kSystemNames)),
+    VARIABLE_ROW("OSVersion", GetOsRecord().text),
+    VARIABLE_ROW("AppType", kAppType),
+    VARIABLE_ROW("AppTypeName", LoadResString(kAppType, kAppTypeNames)),
+    VARIABLE_ROW("MemoryAvailable", MemFreeSpace()),
 
-    VARIABLE("NetConnected", 0),
-    VARIABLE("NetLocation", ""),
-    VARIABLE("NetBrowserName", ""),
-    VARIABLE("NetBrowserVersion", ""),
-    VARIABLE("NetBrowserVendor", ""),
+    VARIABLE_ROW("NetConnected", 0),
+    VARIABLE_ROW("NetLocation", ""),
+    VARIABLE_ROW("NetBrowserName", ""),
+    VARIABLE_ROW("NetBrowserVersion", ""),
+    VARIABLE_ROW("NetBrowserVendor", ""),
 
     {VariableId("GlobalTempo"), GlobalTempo},
 };
-
-#undef VARIABLE
 
 }  // namespace
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "player/core/str.h"
+#include "player/script/language/variable_table.h"
 #include "player/script/values/list_object.h"
 #include "player/script/variables/piece_variables.h"
-#include "player/script/language/variable_table.h"
 #include "player/store/icons/node_record.h"
 
 namespace player {
@@ -36,9 +36,12 @@ VariablePlace* VariablesStore::FindPlace(NodeId icon, NodeId owner, uint16_t id)
     if (kind == VariableClass::kUser) TranslateForLibrary(key);
 
     auto found = places_.find(key);
-    if (found != places_.end()) return &found->second;
+    if (found != places_.end()) {
+        found->second.id = key.id;  // places also come into being by restoring and defining
+        return &found->second;
+    }
     if (ClassifyVariableId(key.id) == VariableClass::kRuntime) return nullptr;
-    VariablePlace place;
+    VariablePlace place{.id = key.id};
     if (kind == VariableClass::kSystem) {
         place.value.Clear();  // nothing is kept yet
     } else {
@@ -102,6 +105,10 @@ void VariablesStore::ForgetValues() {
 
 uint16_t VariablesStore::FindVariable(NodeId icon, std::string_view name) {
     return player::FindVariable(SlotOf(FileOwner(icon)), 0, name);
+}
+
+uint16_t VariablesStore::FindIconVariable(NodeId owner, std::string_view name) {
+    return player::FindVariable(SlotOf(owner), owner, name);
 }
 
 std::string VariablesStore::GetVariableName(NodeId icon, uint16_t id) {
@@ -178,17 +185,32 @@ bool VariablesStore::IconIsInLibrary(NodeId icon) {
 
 // --- Changes ---
 
-VariableSet VariablesStore::TakeChangedVariables() {
-    bool objectsChanged = AnyObjectChanged();
-    if (!std::exchange(VariablePlace::anyChanged, false) && !objectsChanged) return {};
-    for (auto& [key, place] : places_) {
-        const ScriptObject* object = objectsChanged ? place.value.object() : nullptr;
-        if (place.changed || (object != nullptr && ObjectChangedSince(*object, objectTime_)))
-            changed_.set(key.id);
-        place.changed = false;
+void VariablesStore::WatchVariable(uint16_t id) {
+    if (id >= watched_.size() || watched_[id]) return;
+    watched_.set(id);
+    watchedPlacesOf_ = {};
+}
+
+void VariablesStore::NoteChangedObjects() {
+    if (std::pair now(placesVersion(), places_.size()); watchedPlacesOf_ != now) {
+        watchedPlacesOf_ = now;
+        watchedPlaces_.clear();
+        for (const auto& [key, place] : places_) {
+            if (key.id < watched_.size() && watched_[key.id]) watchedPlaces_.emplace_back(key.id, &place);
+        }
     }
-    if (objectsChanged) objectTime_ = NextObjectTime();
-    return std::exchange(changed_, {});
+    for (auto [id, place] : watchedPlaces_) {
+        const ScriptObject* object = place->value.object();
+        if (object != nullptr && ObjectChangedSince(*object, objectTime_)) ChangedVariables::Note(id);
+    }
+    objectTime_ = NextObjectTime();
+}
+
+VariableSet VariablesStore::TakeChangedVariables() {
+    if (AnyObjectChanged()) NoteChangedObjects();
+    VariableSet changed;
+    for (uint16_t id : ChangedVariables::Take()) changed.set(id);
+    return changed;
 }
 
 }  // namespace player

@@ -38,6 +38,7 @@ class VariablesStore : public ScriptHost {
     void ReinitialiseVariables() override;
 
     uint16_t FindVariable(NodeId icon, std::string_view name) override;
+    uint16_t FindIconVariable(NodeId owner, std::string_view name) override;
     uint16_t FindRuntimeVariable(NodeId icon, std::string_view name) override;
     std::string GetVariableName(NodeId icon, uint16_t id) override;
     uint16_t TranslateVariableId(NodeId from, uint16_t id, NodeId to) override;
@@ -59,11 +60,11 @@ class VariablesStore : public ScriptHost {
     // --- Changes, for triggers ---
     // One of the player's own variables shows something else now.
     void MarkVariableChanged(uint16_t id) {
-        if (id >= changed_.size()) return;
-        changed_.set(id);
-        VariablePlace::anyChanged = true;
+        if (id <= kLastRuntimeVariable) ChangedVariables::Note(id);
     }
-    // All that were assigned, marked, or hold an object whose content changed, since the last call.
+    // From now on a change inside an object that the variable holds counts as well.
+    void WatchVariable(uint16_t id);
+    // All that were assigned or marked since the last call, and the watched ones whose object changed.
     VariableSet TakeChangedVariables();
 
     // --- The run's state, in the learner's records file ---
@@ -113,6 +114,7 @@ class VariablesStore : public ScriptHost {
     static const IconList kIconLists[];
 
     void ForgetValues();
+    void NoteChangedObjects();
     void TranslateForLibrary(Key& key);
     uint16_t FindRuntimeName(std::string_view name) const;
     bool MakeRecords();
@@ -123,7 +125,10 @@ class VariablesStore : public ScriptHost {
 
     std::map<Key, VariablePlace> places_;
     std::map<uint16_t, RuntimeName> runtimeNames_;
-    VariableSet changed_;
+    VariableSet watched_;
+    // The places of those, as found when the places had that version and number.
+    std::vector<std::pair<uint16_t, const VariablePlace*>> watchedPlaces_;
+    std::pair<uint32_t, size_t> watchedPlacesOf_;
     uint32_t objectTime_ = 0;
     NodeId context_ = 0;
     PluginStateHooks plugins_[kPluginStates];

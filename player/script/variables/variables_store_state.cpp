@@ -13,8 +13,8 @@
 #include <algorithm>
 
 #include "player/core/item_list.h"
-#include "player/script/values/value_codec.h"
 #include "player/script/language/variable_table.h"
+#include "player/script/variables/value_codec.h"
 #include "player/script/variables/variables_store.h"
 #include "player/store/records/record_store.h"
 
@@ -259,7 +259,7 @@ ErrorCode VariablesStore::Load(std::span<const uint8_t> state) {
 void VariablesStore::Release() {
     RunChanged();
     ForgetValues();
-    changed_.reset();
+    ChangedVariables::Take();
     context_ = 0;
     std::ranges::fill(records_, uint16_t{0});
     textRecords_.clear();

@@ -1,6 +1,7 @@
 #include "player/store/files/spec_file.h"
 
 #include "platform/system/paths.h"
+#include "player/core/net_profile.h"
 #include "player/core/settings.h"
 #include "player/core/str.h"
 
@@ -51,7 +52,9 @@ ErrorCode SpecFile::Unpark() const {
 
 platform::Result<size_t, ErrorCode> SpecFile::ReadAt(uint64_t position, std::span<uint8_t> into) const {
     if (ErrorCode error = Unpark(); error != ErrorCode::kOk) return error;
+    NetProfTimer timer(NetProfKind::kFileRead);
     auto count = file_->ReadAt(position, into);
+    timer.Update(count ? static_cast<uint32_t>(*count) : 0);
     Park();
     if (!count) return CodeOf(count.error());
     return *count;

@@ -1,16 +1,14 @@
 #include "player/store/icons/char_map_tables.h"
 
 #include "player/core/char_map.h"
-#include "player/store/icons/node_world.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/records/record_items.h"
+#include "player/store/records/record_types.h"
 
 namespace player {
 
 namespace {
 
-constexpr uint16_t kRootNode = 1;
-constexpr uint16_t kOptionsItem = 62;
-constexpr int16_t kFontMapRecord = 40;
 constexpr uint16_t kTableToWin = 200;
 constexpr uint16_t kTableToMac = 201;
 
@@ -20,7 +18,8 @@ void LoadCharMapTables(uint16_t slot) {
     RecordId fontMap = WorldRecordOfType(slot, kFontMapRecord);
     RecordItem toWin = GetRecordItemPtr(fontMap, kTableToWin);
     RecordItem toMac = GetRecordItemPtr(fontMap, kTableToMac);
-    GetCharMap().Load(WorldReadNodeItem4(MakeId(slot, kRootNode), kOptionsItem), toWin.data, toMac.data);
+    GetCharMap().Load(WorldReadNodeItem4(MakeId(slot, kPieceRootNumber), kCharMapOptionsItem), toWin.data,
+                      toMac.data);
 }
 
 }  // namespace player

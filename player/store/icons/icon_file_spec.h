@@ -10,11 +10,9 @@
 
 #include "player/core/error_code.h"
 #include "player/store/files/file_spec.h"
-#include "player/store/records/record_id.h"
+#include "player/store/icons/icon_items.h"
 
 namespace player {
-
-constexpr uint16_t kLinkedFileProperty = 1700;
 
 // What the engine hands in at start-up; without it no icon names a file.
 struct IconTextHost {
@@ -28,7 +26,7 @@ void SetIconTextHost(IconTextHost host);
 
 class IconFileSpec {
  public:
-    explicit IconFileSpec(NodeId icon, uint16_t property = kLinkedFileProperty)
+    explicit IconFileSpec(NodeId icon, uint16_t property = kFileExpression)
         : icon_(icon), property_(property) {}
 
     std::string GetText() const;  // the property's value as it is
@@ -36,10 +34,9 @@ class IconFileSpec {
     std::optional<FileSpec> Resolve() const;
     bool ResolvesToAddress() const;
     ErrorCode SetFile(const FileSpec& spec) const;  // kNothingToResolve when it can't be stored
+    std::optional<std::string> CurrentText() const;  // what a script has set, else the property's value
 
  private:
-    std::optional<std::string> CurrentText() const;
-
     NodeId icon_;
     uint16_t property_;
 };

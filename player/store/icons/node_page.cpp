@@ -25,8 +25,8 @@ NodeRecord DecodeNode(std::span<uint8_t> bytes) {
     NodeRecord node;
     uint32_t head = reader.U32();
     node.titleAt = (head & 0xFFFFF) | (head >> 22 & 3) << 20;
-    node.flagA = head >> 20 & 1;
-    node.flagB = head >> 21 & 1;
+    node.runsScript = head >> 20 & 1;
+    node.neverErased = head >> 21 & 1;
     node.kind = head >> 24 & 15;
     node.type = static_cast<uint8_t>(head >> 28);
     node.parent = reader.U16();
@@ -40,8 +40,8 @@ NodeRecord DecodeNode(std::span<uint8_t> bytes) {
 }
 
 void EncodeNode(const NodeRecord& node, ByteWriter& writer) {
-    writer.U32((node.titleAt & 0xFFFFF) | (node.titleAt >> 20 & 3) << 22 | uint32_t{node.flagA} << 20 |
-               uint32_t{node.flagB} << 21 | uint32_t{node.kind} << 24 | uint32_t{node.type} << 28);
+    writer.U32((node.titleAt & 0xFFFFF) | (node.titleAt >> 20 & 3) << 22 | uint32_t{node.runsScript} << 20 |
+               uint32_t{node.neverErased} << 21 | uint32_t{node.kind} << 24 | uint32_t{node.type} << 28);
     writer.U16(node.parent);
     writer.U16(node.nextSibling);
     writer.U16(node.firstChild);

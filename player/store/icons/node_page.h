@@ -3,8 +3,8 @@
 // there is no such icon, or no data.
 //
 //   node page, 16-bit offsets; each part a node:
-//     u32, from its low bit: 20 bits offset of the title, flag A, flag B, 2 further bits of the title's offset,
-//         4 bits kind, 4 bits type
+//     u32, from its low bit: 20 bits offset of the title, runs script, never erased, 2 further bits of the
+//         title's offset, 4 bits kind, 4 bits type
 //     u16 parent, u16 next sibling, u16 first child
 //     kind area, its size given by the kind; type area, the rest
 //   data page, 32-bit offsets; each part a TaggedItemList
@@ -17,27 +17,13 @@
 
 #include "player/core/item_list.h"
 #include "player/store/icons/node_record.h"
+#include "player/store/records/record_types.h"
 
 namespace player {
-
-// The node table, record 1, names the file's records: the one of type t in the word at 2 t, but for the last three,
-// and from kPageEntries on four for each page, of types 36 to 39.
-//
-//     u16 number of the last node + 1, u16 whether the piece needs OLE, ...
-constexpr size_t kNodeTableSize = 1212;
-constexpr size_t kPageEntries = 188;
-constexpr size_t kPageCount = 128;
-constexpr size_t NodeTableWord(int16_t recordType) {  // 0: not there
-    if (recordType >= 2 && recordType <= 35) return static_cast<size_t>(recordType) * 2;
-    return recordType >= 40 && recordType <= 42 ? static_cast<size_t>(recordType - 40) * 2 + 74 : 0;
-}
 
 constexpr size_t kNodesOnPage = 256;
 constexpr size_t kNodeHeadSize = 10;
 constexpr std::array<uint8_t, 16> kKindAreaSizes = {0, 1, 2, 12, 10, 1, 1, 14, 2, 2, 1, 12, 2, 0, 0, 7};
-
-constexpr int16_t kNodePageType = 36;
-constexpr int16_t kDataPageType = 37;
 
 // The areas of the records point into the page's bytes, which must stay where they are.
 std::vector<NodeRecord> DecodeNodePage(std::span<uint8_t> page);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "player/store/pieces/library_links.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/icons/node_slot.h"
 #include "player/store/records/record_store.h"
 
@@ -28,27 +28,27 @@ struct BitField {
     int shift = 0;
 };
 
-BitField ComputedField(NodeId icon, const NodeRecord& node, uint8_t selector) {
+BitField ComputedField(const NodeRecord& node, uint8_t parentType, uint8_t selector) {
     bool display = node.type == kDisplayIcon || node.type == kSpriteIcon;
     switch (selector) {
-        case 4:
+        case kIconPausesAfter.spec:
             if (node.type == kInteractionIcon) return {node.typeArea, 8, 0x40, 6};
-            if (NodeParentIsType5(icon)) return {node.kindArea, 0, 0x20, 5};
+            if (parentType == kDecisionIcon) return {node.kindArea, 0, 0x20, 5};
             return {};
-        case 5:
+        case kIconPositioning.spec:
             if (display) return {node.typeArea, 6, 0xF0, 4};
             if (node.type == kMotionIcon) return {node.typeArea, 0, 0xF0, 4};
             if (node.type == kInteractionIcon) return {node.typeArea, 7, 0xF0, 4};
             if (node.type == kMovieIcon) return {node.typeArea, 4, 0xF0, 4};
             return {};
-        case 7:
+        case kIconEraseTime.spec:
             if (node.type == kInteractionIcon) return {node.typeArea, 8, 0x30, 4};
             if (node.kind != 0) return {node.kindArea, 0, 0xC0, 6};
             return {};
-        case 9:
+        case kIconNeverErased.spec:
             if (NodeTypeHasDisplay(node.type)) return {node.typeArea, 3, 0x10, 4};
             return {};
-        case 10:
+        case kIconDrawsDirect.spec:
             if (display) return {node.typeArea, 6, 0x04, 2};
             if (node.type == kInteractionIcon) return {node.typeArea, 8, 0x02, 1};
             if (node.type == kMovieIcon) return {node.typeArea, 5, 0x04, 2};
@@ -66,19 +66,19 @@ uint8_t* LinkNameEntry(NodeId icon) {
 
 uint16_t GetComputed(NodeId icon, const NodeRecord& node, uint8_t selector) {
     switch (selector) {
-        case 0: return node.kind;
-        case 1: return node.flagA;
-        case 2: return 1;  // kept for each icon by authoring alone
-        case 6: {
+        case kIconKind.spec: return node.kind;
+        case kIconRunsScript.spec: return node.runsScript;
+        case kIconAuthoringState.spec: return 1;
+        case kIconLinkMark.spec: {
             const uint8_t* entry = LinkNameEntry(icon);
             return entry ? *entry & 1 : 0;
         }
-        case 9:
-            if (!NodeTypeHasDisplay(node.type)) return node.flagB;
+        case kIconNeverErased.spec:
+            if (!NodeTypeHasDisplay(node.type)) return node.neverErased;
             break;
         default: break;
     }
-    BitField field = ComputedField(icon, node, selector);
+    BitField field = ComputedField(node, NodeGetType(NodeGetParent(icon)), selector);
     return Bits(field.area, field.at, field.mask, field.shift);
 }
 
@@ -88,17 +88,19 @@ void SetBits(const BitField& field, uint16_t value) {
     byte = static_cast<uint8_t>((byte & ~field.mask) | ((value << field.shift) & field.mask));
 }
 
-void SetComputed(NodeId icon, NodeRecord& node, uint8_t selector, uint16_t value) {
-    if (selector == 1) {
-        node.flagA = value & 1;
-    } else if (selector == 6) {
-        if (value != 0 && WorldSlotIsOpen(SlotOf(icon))) LoadLinkNames(SlotOf(icon));
-        if (uint8_t* entry = LinkNameEntry(icon)) *entry = static_cast<uint8_t>((*entry & ~1) | (value & 1));
-    } else if (selector == 9 && !NodeTypeHasDisplay(node.type)) {
-        node.flagB = value & 1;
+void SetComputed(NodeRecord& node, uint8_t parentType, uint8_t selector, uint16_t value) {
+    if (selector == kIconRunsScript.spec) {
+        node.runsScript = value & 1;
+    } else if (selector == kIconNeverErased.spec && !NodeTypeHasDisplay(node.type)) {
+        node.neverErased = value & 1;
     } else {
-        SetBits(ComputedField(icon, node, selector), value);
+        SetBits(ComputedField(node, parentType, selector), value);
     }
+}
+
+void SetLinkMark(NodeId icon, uint16_t value) {
+    if (value != 0 && WorldSlotIsOpen(SlotOf(icon))) LoadLinkNames(SlotOf(icon));
+    if (uint8_t* entry = LinkNameEntry(icon)) *entry = static_cast<uint8_t>((*entry & ~1) | (value & 1));
 }
 
 // The kind area for ids 0x1xx and 0x3xx, the type area for 0x2xx and 0x4xx; empty for an icon without.
@@ -119,7 +121,7 @@ std::span<uint8_t> DataAt(const NodeRecord& node, uint16_t id, size_t count) {
 
 // Apart from NodeRecordPtr, which runs some thirty times for each icon that a piece walks through.
 [[gnu::noinline]] bool LoadPage(NodeId icon, std::unique_ptr<NodePage>& page) {
-    RecordPtr record = LoadRecord(WorldPageRecord(icon, kNodePageType));
+    RecordPtr record = LoadRecord(WorldPageRecord(icon, kNodePageRecord));
     if (!record) return false;
     page = std::make_unique<NodePage>(NodePage{record->bytes, {}});
     page->nodes = DecodeNodePage(page->bytes);
@@ -154,13 +156,16 @@ uint16_t NodeGetProperty(NodeId icon, uint16_t id, uint16_t spec) {
 }
 
 void NodeSetProperty(NodeId icon, uint16_t id, uint16_t spec, uint16_t value) {
-    NodeRecord& node = NodeRecordPtr(icon);
-    if (id < 0x100 && node.type != kNoIcon) SetComputed(icon, node, static_cast<uint8_t>(spec), value);
-    NodeSetProperty(node, id, spec, value);
+    if (id < 0x100 && (spec & 0xFF) == kIconLinkMark.spec && NodeGetType(icon) != kNoIcon)
+        SetLinkMark(icon, value);
+    uint8_t parentType = NodeGetType(NodeGetParent(icon));
+    NodeSetProperty(NodeRecordPtr(icon), parentType, id, spec, value);
 }
 
-void NodeSetProperty(NodeRecord& node, uint16_t id, uint16_t spec, uint16_t value) {
-    if (id < 0x300) {
+void NodeSetProperty(NodeRecord& node, uint8_t parentType, uint16_t id, uint16_t spec, uint16_t value) {
+    if (id < 0x100) {
+        if (node.type != kNoIcon) SetComputed(node, parentType, static_cast<uint8_t>(spec), value);
+    } else if (id < 0x300) {
         SetBits({AreaOf(node, id), id & size_t{0xFF}, static_cast<uint8_t>(spec), spec >> 8 & 31}, value);
     } else if (std::span<uint8_t> place = DataAt(node, id, spec == 2 ? 2 : 1); !place.empty()) {
         place[0] = static_cast<uint8_t>(value);
@@ -184,7 +189,7 @@ bool NodeWriteData(NodeId icon, uint16_t id, std::span<const uint8_t> data) {
 platform::Rect NodeGetKindRect(NodeId icon) {
     uint8_t kind = NodeGetKind(icon);
     uint8_t bytes[8] = {};
-    if ((kind != 3 && kind != 4 && kind != 7 && kind != 11) || !NodeReadData(icon, 0x301, bytes)) return {};
+    if (!ResponseHasArea(kind) || !NodeReadData(icon, kResponseAreaData, bytes)) return {};
     ByteReader reader(bytes);
     auto limited = [&reader] { return std::clamp<int>(reader.I16(), -1000, 2000); };
     int left = limited();
@@ -195,11 +200,10 @@ platform::Rect NodeGetKindRect(NodeId icon) {
 }
 
 bool NodeGetKindFlag(NodeId icon) {
-    const NodeRecord& node = NodeRecordPtr(icon);
-    switch (node.kind) {
-        case 3: return Bits(node.kindArea, 11, 0x04, 2);
-        case 4: return Bits(node.kindArea, 9, 0x10, 4);
-        case 7: return Bits(node.kindArea, 11, 0x20, 5);
+    switch (NodeGetKind(icon)) {
+        case kHotSpotResponse: return Setting(icon, kHotAreaIsComputed);
+        case kTargetAreaResponse: return Setting(icon, kTargetAreaIsComputed);
+        case kButtonResponse: return Setting(icon, kButtonAreaIsComputed);
         default: return false;
     }
 }
@@ -207,15 +211,12 @@ bool NodeGetKindFlag(NodeId icon) {
 NodeId NodeGetLinkedNode(NodeId icon) {
     uint8_t type = NodeGetType(icon);
     if (type != kDisplayIcon && type != kInteractionIcon && type != kSpriteIcon) return 0;
-    uint16_t number = NodeGetProperty(icon, 0x404, 2);
+    uint16_t number = Setting(icon, kSameFileLink);
     return number == 0 ? 0 : MakeId(SlotOf(icon), number);
 }
 
 uint16_t NodeGetLibraryLink(NodeId icon) {
-    uint8_t type = NodeGetType(icon);
-    bool canLink = type == kDisplayIcon || type == kInteractionIcon || type == kCalculationIcon ||
-                   type == kMovieIcon || type == kSoundIcon;
-    return canLink ? NodeGetProperty(icon, 0x400, 2) : uint16_t{0};
+    return NodeTypeCanLink(NodeGetType(icon)) ? Setting(icon, kLibraryLinkNumber) : uint16_t{0};
 }
 
 }  // namespace player

@@ -1,5 +1,5 @@
 // An icon of a piece or library: its type, its place in the icon tree and its settings. Settings are read by
-// a property id and a selector, as scripts and the other rooms know them:
+// name (icon_settings.h); a name stands for a property id and a selector:
 //
 //   id 0x0xx  computed; the selector chooses which (kind, marks of the icon's type, ...)
 //   id 0x1xx  bits of byte xx of the kind area; the selector's low byte is the mask, its bits 8 to 12 the shift
@@ -44,9 +44,9 @@ enum IconType : uint8_t {
 struct NodeRecord {
     uint32_t titleAt = 0;  // offset of the title in the title store, 0 without one
     uint8_t type = kNoIcon;
-    uint8_t kind = 0;  // 0 to 15: what the icon is to its parent, a response of kind 7 for instance
-    bool flagA = false;
-    bool flagB = false;
+    uint8_t kind = 0;  // 0 to 15: what the icon is to its parent, a ResponseKind for instance
+    bool runsScript = false;
+    bool neverErased = false;  // of an icon that shows no picture of its own
     uint16_t parent = 0;
     uint16_t nextSibling = 0;
     uint16_t firstChild = 0;
@@ -61,18 +61,18 @@ inline uint8_t NodeGetKind(NodeId icon) { return NodeRecordPtr(icon).kind; }
 
 uint16_t NodeGetProperty(NodeId icon, uint16_t id, uint16_t spec);
 void NodeSetProperty(NodeId icon, uint16_t id, uint16_t spec, uint16_t value);
-// The same for a record by itself; computed properties are left alone.
-void NodeSetProperty(NodeRecord& node, uint16_t id, uint16_t spec, uint16_t value);
+// The same for a record that stands in no file yet.
+void NodeSetProperty(NodeRecord& node, uint8_t parentType, uint16_t id, uint16_t spec, uint16_t value);
 // Raw bytes of the kind area (ids 0x3xx) or the type area (0x4xx); false when they don't all exist.
 bool NodeReadData(NodeId icon, uint16_t id, std::span<uint8_t> out);
 bool NodeWriteData(NodeId icon, uint16_t id, std::span<const uint8_t> data);
 
-platform::Rect NodeGetKindRect(NodeId icon);  // of kinds 3, 4, 7 and 11, limited to -1000 ... 2000
-bool NodeGetKindFlag(NodeId icon);
+platform::Rect NodeGetKindRect(NodeId icon);  // of a response that has one, limited to -1000 ... 2000
+bool NodeGetKindFlag(NodeId icon);  // whether expressions give a response its rectangle
 NodeId NodeGetLinkedNode(NodeId icon);     // within the same file, 0 when none
 uint16_t NodeGetLibraryLink(NodeId icon);  // the link's number, 0 when none
 
-// --- The tree. Every icon has branch list 2, its children; a framework has two more, 3 and 4. ---
+// --- The tree. The lists are kChildrenList and, of a framework, kEntryPaneList and kExitPaneList. ---
 NodeId NodeGetParent(NodeId icon);
 NodeId NodeFirstChild(NodeId icon);
 NodeId NodeLastChild(NodeId icon);
@@ -83,16 +83,17 @@ int NodeBranchSlot(NodeId parent, NodeId icon);  // the list of the parent that 
 NodeId NodeNthChild(int n, NodeId icon, int list);
 int NodeBranchPosition(NodeId icon);  // from 1, in its list
 int NodeCountChildren(NodeId icon, int list);
-inline int NodeCountBranch2(NodeId icon) { return NodeCountChildren(icon, 2); }
+int NodeCountBranch2(NodeId icon);  // its children
 bool NodeIsAncestor(NodeId icon, NodeId ancestor);  // an icon is its own ancestor
 NodeId NodeContainerAncestor(NodeId icon);
 
 bool NodeIsContainerType(uint8_t type);  // interaction, decision, movie, sound, framework
 bool NodeTypeHasDisplay(uint8_t type);   // display, interaction, movie, sprite
-bool NodeIsType6or15(NodeId icon);
+bool NodeTypeCanLink(uint8_t type);  // to a library: display, interaction, calculation, movie, sound
+bool NodeIsType6or15(NodeId icon);  // a map or a Mentorix icon
 bool NodeHangsInContainer(NodeId icon);
-bool NodeParentIsType4(NodeId icon);
-bool NodeParentIsType5(NodeId icon);
+bool NodeParentIsType4(NodeId icon);  // a response
+bool NodeParentIsType5(NodeId icon);  // a path of a decision
 bool NodeIsInBranch(NodeId icon);  // a page of a framework
 
 enum class NodeWalk {

@@ -19,7 +19,6 @@ struct NodePage {
 
 struct WorldSlot {
     bool open = false;
-    bool untitled = false;
     bool library = false;
     Bytes nodeTable;  // record 1, at least kNodeTableSize bytes
     std::array<std::unique_ptr<NodePage>, kPageCount> nodePages;

@@ -7,6 +7,7 @@
 #include "player/core/resources.h"
 #include "player/core/str.h"
 #include "player/core/str_width.h"
+#include "player/store/icons/icon_settings.h"
 #include "player/store/icons/node_slot.h"
 #include "player/store/records/record_store.h"
 
@@ -65,24 +66,25 @@ std::string StoredTitle(NodeId icon) {
 
 void LoadTitles(uint16_t slot) {
     WorldSlot& world = WorldSlotOf(MakeId(slot, 0));
-    world.titles = LoadTextStore(WorldRecordOfType(slot, 2));
-    if (RecordPtr hashes = LoadRecord(WorldRecordOfType(slot, 28))) world.titleHashes = hashes->bytes;
-    if (RecordPtr icons = LoadRecord(WorldRecordOfType(slot, 42)))
+    world.titles = LoadTextStore(WorldRecordOfType(slot, kTitlesRecord));
+    if (RecordPtr hashes = LoadRecord(WorldRecordOfType(slot, kTitleHashesRecord)))
+        world.titleHashes = hashes->bytes;
+    if (RecordPtr icons = LoadRecord(WorldRecordOfType(slot, kUnconvertedTitlesRecord)))
         world.unconvertedTitles = IdSet(icons->bytes);
 }
 
 std::string NodeGetName(NodeId icon) {
     if (NodeRecordPtr(icon).titleAt != 0 && NumberOf(icon) >= kFirstTitled) return StoredTitle(icon);
-    bool untitledLink = NodeGetType(icon) == kNavigateIcon && NodeGetProperty(icon, 0x203, 0x520) == 0;
+    bool untitledLink = NodeGetType(icon) == kNavigateIcon && !Setting(icon, kNavigateHasOwnTitle);
     return untitledLink && nodeTitleHooks.linkText ? nodeTitleHooks.linkText(icon) : std::string();
 }
 
 std::string GetIconTitle(NodeId icon) {
-    constexpr uint8_t kConditionKind = 8;
-    if (NodeGetKind(icon) == kConditionKind && NodeParentIsType4(icon) && nodeTitleHooks.conditionText) {
+    if (NodeGetKind(icon) == kConditionalResponse && NodeParentIsType4(icon) &&
+        nodeTitleHooks.conditionText) {
         return nodeTitleHooks.conditionText(icon);
     }
-    uint16_t root = WorldSlotIsLibrary(SlotOf(icon)) ? 2 : 1;
+    uint16_t root = WorldSlotIsLibrary(SlotOf(icon)) ? kLibraryRootNumber : kPieceRootNumber;
     if (NumberOf(icon) == root && nodeTitleHooks.rootTitle) return nodeTitleHooks.rootTitle();
     return NodeGetName(icon);
 }
@@ -122,7 +124,8 @@ FoundNode NodeFindByName(uint16_t slot, std::string_view title, NodeId exclude) 
         return found.unique;
     };
     if (world.titleHashes.empty()) {
-        NodeForEachChild(MakeId(slot, world.library ? 2 : 1), NodeWalk::kBelow, compare);
+        NodeForEachChild(MakeId(slot, world.library ? kLibraryRootNumber : kPieceRootNumber),
+                         NodeWalk::kBelow, compare);
         return found;
     }
     uint16_t hash = TitleHash(title);

@@ -2,13 +2,10 @@
 // has icons.
 #include <vector>
 
-#include "player/store/icons/node_record.h"
+#include "player/store/icons/icon_settings.h"
 
 namespace player {
 namespace {
-
-constexpr int kChildList = 2;
-constexpr int kLastList = 4;
 
 NodeId Linked(NodeId icon, uint16_t number) { return number == 0 ? 0 : MakeId(SlotOf(icon), number); }
 
@@ -23,7 +20,7 @@ NodeId Follow(NodeId icon, Next next, Callback callback) {
 
 // The list of the icon's parent that the icon stands in, and its place there from 1.
 struct BranchPlace {
-    int list = kChildList;
+    int list = kChildrenList;
     int position = 0;
     NodeId previous = 0;
 };
@@ -46,7 +43,7 @@ BranchPlace FindInList(NodeId head, int list, NodeId icon) {
 }
 
 BranchPlace FindBranchPlace(NodeId parent, NodeId icon) {
-    for (int list = kChildList; list <= kLastList; ++list) {
+    for (int list = kChildrenList; list <= kExitPaneList; ++list) {
         BranchPlace place = FindInList(NodeListHead(parent, list), list, icon);
         if (place.position > 0) return place;
     }
@@ -64,7 +61,7 @@ NodeId WalkBelow(NodeId top, bool upwards, bool withSelf, const std::function<bo
     unsigned left = WorldNodeCount(SlotOf(top));
     auto expand = [&](NodeId icon) {
         children.clear();
-        for (int list = kChildList; list <= kLastList; ++list) {
+        for (int list = kChildrenList; list <= kExitPaneList; ++list) {
             Follow(NodeListHead(icon, list), NodeNextSibling, [&](NodeId child) {
                 if (left == 0) return false;
                 --left;
@@ -110,13 +107,16 @@ NodeId NodeLastChild(NodeId icon) {
 NodeId NodePrevSibling(NodeId icon) { return FindBranchPlace(NodeGetParent(icon), icon).previous; }
 
 NodeId NodeListHead(NodeId icon, int list) {
-    if (list == kChildList) return NodeFirstChild(icon);
-    if (NodeGetType(icon) != kFrameworkIcon || (list != 3 && list != 4)) return 0;
-    return Linked(icon, NodeGetProperty(icon, list == 3 ? 0x400 : 0x402, 2));
+    if (list == kChildrenList) return NodeFirstChild(icon);
+    if (NodeGetType(icon) != kFrameworkIcon || (list != kEntryPaneList && list != kExitPaneList)) return 0;
+    return Linked(icon, Setting(icon, list == kEntryPaneList ? kFrameworkEntryHead : kFrameworkExitHead));
 }
 
 int NodeBranchSlot(NodeId parent, NodeId icon) {
-    return NodeGetType(parent) == kFrameworkIcon ? FindBranchPlace(parent, icon).list : kChildList;
+    for (int list : {kEntryPaneList, kExitPaneList}) {  // they are short; pages may be thousands
+        if (FindInList(NodeListHead(parent, list), list, icon).position > 0) return list;
+    }
+    return kChildrenList;
 }
 
 NodeId NodeNthChild(int n, NodeId icon, int list) {
@@ -130,6 +130,8 @@ int NodeCountChildren(NodeId icon, int list) {
     Follow(NodeListHead(icon, list), NodeNextSibling, [&count](NodeId) { return ++count > 0; });
     return count;
 }
+
+int NodeCountBranch2(NodeId icon) { return NodeCountChildren(icon, kChildrenList); }
 
 bool NodeIsAncestor(NodeId icon, NodeId ancestor) {
     return Follow(icon, NodeGetParent, [ancestor](NodeId each) { return each != ancestor; }) != 0;
@@ -149,6 +151,11 @@ bool NodeTypeHasDisplay(uint8_t type) {
     return type == kDisplayIcon || type == kInteractionIcon || type == kMovieIcon || type == kSpriteIcon;
 }
 
+bool NodeTypeCanLink(uint8_t type) {
+    return type == kDisplayIcon || type == kInteractionIcon || type == kCalculationIcon ||
+           type == kMovieIcon || type == kSoundIcon;
+}
+
 bool NodeIsType6or15(NodeId icon) {
     return NodeGetType(icon) == kMapIcon || NodeGetType(icon) == kMentorixIcon;
 }
@@ -156,7 +163,7 @@ bool NodeIsType6or15(NodeId icon) {
 bool NodeHangsInContainer(NodeId icon) {
     NodeId parent = NodeGetParent(icon);
     uint8_t type = NodeGetType(parent);
-    return type == kFrameworkIcon ? NodeBranchSlot(parent, icon) == kChildList : NodeIsContainerType(type);
+    return type == kFrameworkIcon ? NodeBranchSlot(parent, icon) == kChildrenList : NodeIsContainerType(type);
 }
 
 bool NodeParentIsType4(NodeId icon) { return NodeGetType(NodeGetParent(icon)) == kInteractionIcon; }
@@ -170,7 +177,8 @@ NodeId NodeForEachChild(NodeId icon, NodeWalk walk, const std::function<bool(Nod
     switch (walk) {
         case NodeWalk::kChildren: return Follow(NodeFirstChild(icon), NodeNextSibling, callback);
         case NodeWalk::kLibraryRoot:
-            return Follow(NodeFirstChild(MakeId(SlotOf(icon), 2)), NodeNextSibling, callback);
+            return Follow(NodeFirstChild(MakeId(SlotOf(icon), kLibraryRootNumber)), NodeNextSibling,
+                          callback);
         case NodeWalk::kNextSiblings: return Follow(NodeNextSibling(icon), NodeNextSibling, callback);
         case NodeWalk::kAncestors: return Follow(NodeGetParent(icon), NodeGetParent, callback);
         case NodeWalk::kAll:

@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "player/store/pieces/library_links.h"
+#include "player/store/icons/icon_settings.h"
 #include "player/store/icons/node_slot.h"
+#include "player/store/pieces/library_links.h"
 #include "player/store/records/record_store.h"
 
 namespace player {
@@ -12,8 +13,6 @@ namespace player {
 std::array<WorldSlot, kLastSlot + 1> worlds;
 
 namespace {
-
-constexpr int16_t kLastPageType = 39;
 
 std::array<WorldModuleHooks, static_cast<size_t>(WorldModule::kCount)> modules;
 
@@ -32,7 +31,7 @@ std::vector<TaggedItemList>& DataPageOf(NodeId icon) {
     }
     auto& lists = world.dataPages[page];
     if (!lists) {
-        RecordPtr record = LoadRecord(WorldPageRecord(icon, kDataPageType));
+        RecordPtr record = LoadRecord(WorldPageRecord(icon, kDataPageRecord));
         lists =
             std::make_unique<std::vector<TaggedItemList>>(DecodeDataPage(record ? record->bytes : Bytes()));
     }
@@ -49,12 +48,12 @@ ErrorCode WorldOpen(uint16_t slot) {
     if (!IsSlot(slot)) return ErrorCode::kRecordMissing;
     WorldSlot& world = worlds[slot];
     world = {};
-    RecordPtr table = LoadRecord(MakeId(slot, 1));
+    RecordPtr table = LoadRecord(MakeId(slot, kNodeTableNumber));
     if (!table) return ErrorCode::kRecordMissing;
     world.nodeTable = table->bytes;
     world.nodeTable.resize(std::max(world.nodeTable.size(), kNodeTableSize));
     world.open = true;
-    if (NodeGetType(MakeId(slot, 1)) == kNoIcon) {
+    if (NodeGetType(MakeId(slot, kPieceRootNumber)) == kNoIcon) {
         world = {};
         return ErrorCode::kMemoryFull;
     }
@@ -83,7 +82,7 @@ void WorldClose(uint16_t slot) {
 bool WorldSlotIsOpen(uint16_t slot) { return IsSlot(slot) && worlds[slot].open; }
 
 unsigned WorldNodeCount(uint16_t slot) {
-    return WorldSlotIsOpen(slot) ? LoadU16(worlds[slot].nodeTable.data()) : 0U;
+    return WorldSlotIsOpen(slot) ? LoadU16(&worlds[slot].nodeTable[kNodeCountWord]) : 0U;
 }
 
 RecordId WorldRecordOfType(uint16_t slot, int16_t type) {
@@ -97,9 +96,8 @@ RecordId WorldRecordOfType(uint16_t slot, int16_t type) {
 RecordId WorldPageRecord(NodeId icon, int16_t type) {
     size_t page = NumberOf(icon) >> 8;
     const WorldSlot& world = WorldSlotOf(icon);
-    if (!world.open || page >= kPageCount || type < kNodePageType || type > kLastPageType) return 0;
-    size_t word = kPageEntries + page * 8 + static_cast<size_t>(type - kNodePageType) * 2;
-    return MakeId(SlotOf(icon), LoadU16(&world.nodeTable[word]));
+    if (!world.open || page >= kPageCount || type < kNodePageRecord || type > kKeywordPageRecord) return 0;
+    return MakeId(SlotOf(icon), LoadU16(&world.nodeTable[PageTableWord(page, type)]));
 }
 
 TaggedItemList& WorldNodeDataPtr(NodeId icon) { return DataPageOf(icon)[NumberOf(icon) & 0xFF]; }
@@ -130,22 +128,20 @@ std::optional<platform::Rect> WorldReadNodeObject(NodeId icon, uint16_t item) {
 }
 
 ErrorCode WorldStoreNodeData(NodeId icon) {
-    RecordId id = WorldPageRecord(icon, kDataPageType);
+    RecordId id = WorldPageRecord(icon, kDataPageRecord);
     return id == 0 ? ErrorCode::kRecordMissing
-                   : StoreRecord(id, kDataPageType, EncodeDataPage(DataPageOf(icon)));
+                   : StoreRecord(id, kDataPageRecord, EncodeDataPage(DataPageOf(icon)));
 }
 
-bool WorldSlotIsUntitled(uint16_t slot) { return IsSlot(slot) && worlds[slot].untitled; }
 bool WorldSlotIsLibrary(uint16_t slot) { return IsSlot(slot) && worlds[slot].library; }
-void WorldSetUntitledFlag(uint16_t slot, bool on) { WorldSlotOf(MakeId(slot, 0)).untitled = on; }
 void WorldSetLibraryFlag(uint16_t slot, bool on) { WorldSlotOf(MakeId(slot, 0)).library = on; }
 
 void LoadLinkNames(uint16_t slot) {
     WorldSlot& world = worlds[slot];
     if (world.linkNameIndex) return;
-    RecordPtr index = LoadRecord(WorldRecordOfType(slot, 4));
+    RecordPtr index = LoadRecord(WorldRecordOfType(slot, kLinkNameIndexRecord));
     world.linkNameIndex = index ? index->bytes : Bytes();
-    if (RecordPtr names = LoadRecord(WorldRecordOfType(slot, 9)))
+    if (RecordPtr names = LoadRecord(WorldRecordOfType(slot, kLinkNamesRecord)))
         world.linkNames = GrowBuf::Attach(names->bytes);
 }
 

@@ -54,9 +54,7 @@ std::optional<platform::Rect> WorldReadNodeObject(NodeId icon, uint16_t item);
 ErrorCode WorldStoreNodeData(NodeId icon);
 
 // --- A slot's marks ---
-bool WorldSlotIsUntitled(uint16_t slot);  // a file without a name on disk
 bool WorldSlotIsLibrary(uint16_t slot);
-void WorldSetUntitledFlag(uint16_t slot, bool on);
 void WorldSetLibraryFlag(uint16_t slot, bool on);
 
 // The name by which other files' links find an icon of this library; empty without one.

@@ -8,9 +8,10 @@
 #include "player/core/resources.h"
 #include "player/core/str.h"
 #include "player/store/files/file_spec_list.h"
-#include "player/store/icons/node_record.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/records/record_items.h"
 #include "player/store/records/record_store.h"
+#include "player/store/records/record_types.h"
 
 namespace player {
 namespace {
@@ -21,10 +22,6 @@ namespace {
 //   library  { u8 flags, u8 kind, u16 number of its stored file name, ... }
 constexpr size_t kLinkSize = 16;
 constexpr size_t kLibrarySize = 512;
-constexpr int16_t kLinkRecord = 5;
-constexpr int16_t kLinkNameRecord = 6;
-constexpr int16_t kLibraryRecord = 7;
-constexpr int16_t kLibraryFileRecord = 10;
 
 struct Link {
     bool inUse = false;
@@ -87,12 +84,12 @@ std::vector<std::span<const uint8_t>> ReadArray(std::span<const uint8_t> record,
 }
 
 // Whether the file's links find their icons again by name when an icon has moved.
-bool LinksByName(uint16_t slot) { return NodeGetProperty(MakeId(slot, 1), 0x201, 0x410) != 0; }
+bool LinksByName(uint16_t slot) { return Setting(MakeId(slot, kPieceRootNumber), kPieceLinksByName); }
 
 // The numbers in the list of the libraries that a file names, by its own numbers for them.
 std::vector<uint16_t> EnterLibraries(uint16_t slot) {
     std::vector<uint16_t> numbers;
-    RecordPtr record = LoadRecord(WorldRecordOfType(slot, kLibraryRecord));
+    RecordPtr record = LoadRecord(WorldRecordOfType(slot, kLibrariesRecord));
     if (!record) return numbers;
     for (std::span<const uint8_t> element : ReadArray(record->bytes, kLibrarySize)) {
         uint8_t flags = element[0];
@@ -101,7 +98,7 @@ std::vector<uint16_t> EnterLibraries(uint16_t slot) {
             continue;
         }
         std::optional<Bytes> stored =
-            fg_get_hand_g(WorldRecordOfType(slot, kLibraryFileRecord), LoadU16(&element[2]));
+            fg_get_hand_g(WorldRecordOfType(slot, kLibraryFilesRecord), LoadU16(&element[2]));
         Library library{
             .inUse = true, .internal = (element[1] & 1) != 0, .asked = false, .file = {}, .slot = 0};
         auto names = FileSpecList::Load(stored.value_or(Bytes()));
@@ -138,10 +135,13 @@ NodeId ResolveIconRef(NodeId icon) {
 }
 
 NodeId ResolveIconLinkForProperty(NodeId icon, uint16_t property) {
-    return property >= 1600 && property <= 2998 ? ResolveIconLink(icon) : icon;
+    constexpr uint16_t kLastOfContent = 2998;
+    return property >= kFirstModletExpression && property <= kLastOfContent ? ResolveIconLink(icon) : icon;
 }
 
-bool NodeHasItem73(NodeId icon) { return !WorldGetNodeItemPtr(ResolveIconLink(icon), 73).empty(); }
+bool NodeHasItem73(NodeId icon) {
+    return !WorldGetNodeItemPtr(ResolveIconLink(icon), kLinkedFileItem).empty();
+}
 
 // --- The libraries ---
 
@@ -171,7 +171,7 @@ int QueryLibraryFileOpen(const FileSpec& file) {
 ErrorCode LoadFileLibraryLinks(uint16_t slot) {
     FileLinks& file = fileLinks[slot];
     file = {};
-    RecordPtr record = LoadRecord(WorldRecordOfType(slot, kLinkRecord));
+    RecordPtr record = LoadRecord(WorldRecordOfType(slot, kLinksRecord));
     if (!record) return ErrorCode::kRecordMissing;
     for (std::span<const uint8_t> element : ReadArray(record->bytes, kLinkSize)) {
         ByteReader reader(element);
@@ -186,7 +186,7 @@ ErrorCode LoadFileLibraryLinks(uint16_t slot) {
         file.links.push_back(link);
     }
     if (file.links.empty()) return ErrorCode::kRecordMissing;
-    RecordPtr names = LoadRecord(WorldRecordOfType(slot, kLinkNameRecord));
+    RecordPtr names = LoadRecord(WorldRecordOfType(slot, kLinkedNamesRecord));
     if (names) file.names = GrowBuf::Attach(names->bytes);
 
     std::vector<uint16_t> numbers = EnterLibraries(slot);

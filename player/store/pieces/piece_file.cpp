@@ -5,14 +5,15 @@
 #include "player/core/resources.h"
 #include "player/core/str.h"
 #include "player/store/files/file_layer.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/pieces/library_links.h"
-#include "player/store/icons/node_record.h"
+#include "player/store/records/record_file.h"
 #include "player/store/records/record_store.h"
 
 namespace player {
 namespace {
 
-constexpr uint16_t kPieceTitleItem = 20;
+constexpr NodeId kPieceRoot = MakeId(kPieceSlot, kPieceRootNumber);
 constexpr size_t kFileTitleLimit = 40;
 
 PieceHost host;
@@ -46,8 +47,15 @@ bool AreUnusable(ErrorCode error) {
     }
 }
 
+// What a kill left of a first save holds nothing, and must not take the place of records put aside earlier.
+bool HoldsNoSave(const FileSpec& records) {
+    OpenedFile file = OpenFileSpec(records, FileMode::kRead);
+    return file && WasNeverSaved(**file);
+}
+
 ErrorCode PutAside(const FileSpec& records) {
     if (!FileIsReadable(records)) return ErrorCode::kOk;  // the learner's first run
+    if (HoldsNoSave(records)) return DeleteFileSpec(records);
     FileSpec aside = records;
     ErrorCode error = aside.SetExtension("bak");
     if (error == ErrorCode::kOk) error = DeleteFileSpec(aside);
@@ -57,8 +65,7 @@ ErrorCode PutAside(const FileSpec& records) {
 ErrorCode StartRecords(const FileSpec& records, bool resumeAnyway) {
     ErrorCode error = Ask(host.openRecordSession, records, resumeAnyway);
     if (error == ErrorCode::kOk) return error;
-    bool keepsRecords = NodeGetProperty(MakeId(kPieceSlot, 1), 0x200, 0x308) != 0;
-    if (!keepsRecords) return Ask(host.newRecordSession, nullptr);
+    if (!Setting(kPieceRoot, kPieceResumes)) return Ask(host.newRecordSession, nullptr);
     if (!AreUnusable(error)) return error;
     error = PutAside(records);
     return error == ErrorCode::kOk ? Ask(host.newRecordSession, &records) : error;
@@ -84,13 +91,17 @@ ErrorCode OpenPieceFile(const FileSpec& piece, const FileSpec* records, unsigned
     if (error == ErrorCode::kOk) {
         LinkPieceLibraries(kPieceSlot, LibraryHostOfPiece());
         pieceIsOpen = true;
-        error = StartRecords(records ? *records : Ask(host.recordsFile, file), (flags & kResumeAnyway) != 0);
-        if (error == ErrorCode::kOk) error = Ask(host.loadFontMap, kPieceSlot);
+        const FileSpec recordsFile = records ? *records : Ask(host.recordsFile, file);
+        error = StartRecords(recordsFile, (flags & kResumeAnyway) != 0);
+        const bool recordsFailed = error != ErrorCode::kOk;
         if (error == ErrorCode::kOk) {
             Ask(host.present, flags);
         } else {
-            if (error != ErrorCode::kDiskNotReady)
+            if (recordsFailed) {
+                Ask(host.showRecordsFailure, recordsFile, error);
+            } else if (error != ErrorCode::kDiskNotReady) {
                 Ask(host.showOpenFailure, file.GetName(), FileErrorText(error));
+            }
             CloseAllLibraries(LibraryHostOfPiece());
             CloseFileSlot(kPieceSlot);
         }
@@ -161,7 +172,7 @@ ErrorCode SaveRecordStoreAs(uint16_t slot, const FileSpec& target, bool switchTo
 std::string GetPieceFileTitle(bool keepExtension) {
     constexpr int kUntitled = 1508;
     constexpr int kPieceExtensions[] = {1472, 1473, 1481};
-    if (WorldSlotIsUntitled(kPieceSlot)) return LoadResString(kUntitled);
+    if (PieceFile().GetName().empty()) return LoadResString(kUntitled);
     std::string extension = PieceFile().GetExtension();
     bool isPiece = std::ranges::any_of(kPieceExtensions, [&extension](int text) {
         return StrCompareNoCase(extension, LoadResString(text)) == 0;
@@ -170,8 +181,7 @@ std::string GetPieceFileTitle(bool keepExtension) {
 }
 
 std::string GetPieceTitle() {
-    std::string title =
-        ItemGetString(WorldNodeDataPtr(MakeId(kPieceSlot, 1)), kPieceTitleItem, kItemLengthLimit);
+    std::string title = ItemGetString(WorldNodeDataPtr(kPieceRoot), kPieceNameItem, kItemLengthLimit);
     return title.empty() ? GetPieceFileTitle() : title;
 }
 

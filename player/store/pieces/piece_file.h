@@ -33,8 +33,8 @@ struct PieceHost {
     std::function<ErrorCode(const FileSpec& records, bool resumeAnyway)> openRecordSession;
     std::function<ErrorCode(const FileSpec* records)> newRecordSession;
     std::function<void()> closeRecordSession;
+    std::function<void(const FileSpec& records, ErrorCode error)> showRecordsFailure;
 
-    std::function<ErrorCode(uint16_t slot)> loadFontMap;
     std::function<void(unsigned flags)> present;  // the open piece's window, and what else it needs to run
 
     // Closing, in this order: the screen and plug-ins let go of what they show, the libraries close, cursors,

@@ -5,11 +5,11 @@
 #include <algorithm>
 
 #include "player/store/records/record_swap.h"
+#include "player/store/records/record_types.h"
 
 namespace player {
 namespace {
 
-constexpr int16_t kIconDataPage = 37;
 // zlib packs no better than this; a record that claims more is damaged and gets no memory.
 constexpr uint64_t kBestRatio = 1040;
 constexpr uint64_t kRatioAllowance = 64;
@@ -18,7 +18,7 @@ constexpr size_t kStep = 1 << 20;  // a record grows as it is unpacked; each ste
 }  // namespace
 
 std::optional<Bytes> PackRecord(int16_t type, std::span<const uint8_t> record) {
-    if (!IsSystemRecordType(type) || type == kIconDataPage || record.size() < 2) return std::nullopt;
+    if (!IsSystemRecordType(type) || type == kDataPageRecord || record.size() < 2) return std::nullopt;
     Bytes packed(record.size() - 1);  // no room for a stream that would gain nothing
     uLongf size = packed.size();
     int result = compress2(packed.data(), &size, record.data(), record.size(), Z_DEFAULT_COMPRESSION);

@@ -66,13 +66,19 @@ uint32_t RecordCache::unusedBytes() const {
 
 void RecordCache::MakeRoom(uint32_t size) {
     int64_t over = int64_t{memoryInUse_} + size - MemCeiling;
-    if (neighbours_.bytes) over += static_cast<int64_t>(neighbours_.bytes());
+    auto heldBy = [](const Neighbour& each) { return each.bytes ? static_cast<int64_t>(each.bytes()) : 0; };
+    for (const Neighbour& each : neighbours_) over += heldBy(each);
     if (over <= 0) return;
     // Half the excess comes from here, the rest from the neighbours.
     int64_t before = memoryInUse_;
     while (oldest_ && before - memoryInUse_ < over / 2) DropOldest();
     over -= before - memoryInUse_;
-    if (over > 0 && neighbours_.release) neighbours_.release(static_cast<uint64_t>(over));
+    for (const Neighbour& each : neighbours_) {
+        if (over <= 0 || !each.release) continue;
+        int64_t held = heldBy(each);
+        each.release(static_cast<uint64_t>(over));
+        over -= held - heldBy(each);
+    }
 }
 
 }  // namespace player

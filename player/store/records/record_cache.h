@@ -80,11 +80,12 @@ class RecordCache {
     // Drops unused records, and has the pictures and media of other rooms dropped, until a record of this
     // size stays below the memory ceiling or nothing is left to drop.
     void MakeRoom(uint32_t size);
-    struct Neighbours {
-        std::function<uint64_t()> bytes;  // what other rooms hold in memory under the same ceiling
-        std::function<void(uint64_t bytes)> release;  // asks them to drop that much
+    struct Neighbour {
+        std::function<uint64_t()> bytes;              // what another room holds in memory under the same ceiling
+        std::function<void(uint64_t bytes)> release;  // asks it to drop that much
     };
-    void SetNeighbours(Neighbours neighbours) { neighbours_ = std::move(neighbours); }
+    enum NeighbourKind { kPictures, kAssets, kNeighbourKinds };  // in the order in which they are asked
+    void SetNeighbour(NeighbourKind kind, Neighbour neighbour) { neighbours_[kind] = std::move(neighbour); }
 
  private:
     friend class RecordFile;
@@ -100,7 +101,7 @@ class RecordCache {
     int length_ = 0;
     int limit_ = kDefaultLimit;
     uint32_t memoryInUse_ = 0;
-    Neighbours neighbours_;
+    Neighbour neighbours_[kNeighbourKinds];
 };
 
 RecordCache& GetRecordCache();

@@ -10,14 +10,13 @@ namespace {
 
 constexpr uint64_t kFileLimit = 0x80000000;  // positions in the table stay below
 
-// The headers are written last. A file that was killed during its first save has only zeros there.
+}  // namespace
+
 bool WasNeverSaved(const ByteFile& file) {
     Bytes start(kHeaderOffset + kHeaderSize);
     auto count = file.ReadAt(0, start);
     return count && std::ranges::all_of(start, [](uint8_t byte) { return byte == 0; });
 }
-
-}  // namespace
 
 RecordFile::Opened RecordFile::Open(std::unique_ptr<ByteFile> file, const RecordFileOptions& options) {
     std::unique_ptr<RecordFile> opened(new RecordFile(std::move(file), options));

@@ -28,6 +28,9 @@ struct RecordFileOptions {
     bool mayForget = false;     // without a file: unused records may be dropped when memory is short
 };
 
+// The headers are written last: a file whose first save did not end has only zeros there.
+bool WasNeverSaved(const ByteFile& file);
+
 class RecordFile {
  public:
     using Opened = platform::Result<std::unique_ptr<RecordFile>, ErrorCode>;

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "player/core/internal_error.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/icons/node_page.h"
 
 namespace player {
@@ -41,6 +42,13 @@ void SwapValueCell(ByteSwapper& cell) {
 
 void SwapPairs(uint16_t, ByteSwapper& data) { data.Structs("2s", 4); }
 void SwapNothing(uint16_t, ByteSwapper&) {}
+// A list of the source, by its name or the number of its icon, and the names of events.
+template <bool kIsIcon>
+void SwapEventSource(uint16_t, ByteSwapper& entry) {
+    entry.ItemList(0, [](uint16_t id, ByteSwapper& data) {
+        if (kIsIcon && id == 1) data.Short(0);
+    });
+}
 void SwapValueItem(uint16_t, ByteSwapper& data) { SwapValueCell(data); }
 
 void SwapItemOfType23(uint16_t id, ByteSwapper& data) {
@@ -70,25 +78,26 @@ struct ItemListRow {
     void (*item)(uint16_t id, ByteSwapper& data);
 };
 constexpr ItemListRow kItemLists[] = {
-    {10, SwapNothing},
-    {11, SwapNothing},
-    {12, SwapValueItem},
-    {13, SwapNothing},
+    {kLibraryFilesRecord, SwapNothing},
+    {kVariableNamesRecord, SwapNothing},
+    {kVariableValuesRecord, SwapValueItem},
+    {kFunctionEntriesRecord, SwapNothing},
     {14, SwapNothing},
-    {15, SwapNothing},
-    {16, SwapNothing},
-    {17, SwapNothing},
+    {kFunctionPrototypesRecord, SwapNothing},
+    {kFunctionLibrariesRecord, SwapNothing},
+    {kFunctionNamesRecord, SwapNothing},
     {18, SwapItemOfType18},
     {19, SwapPairs},
     {20, SwapPairs},
     {21, [](uint16_t, ByteSwapper& data) { data.Struct(0, "3s l"); }},
     {22, [](uint16_t, ByteSwapper& data) { data.Struct(0, "4s"); }},
     {23, SwapItemOfType23},
-    {24, [](uint16_t, ByteSwapper& data) { data.Struct(0, "s l 3s"); }},
+    {kCursorsRecord, [](uint16_t, ByteSwapper& data) { data.Struct(0, "s l 3s"); }},
     {26, [](uint16_t, ByteSwapper& data) { data.Struct(0, "s l 3s"); }},
     {27, SwapPairs},
-    {31, [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kButtonItem, id, data); }},
-    {33, [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kButtonPicture, id, data); }},
+    {kButtonsRecord, [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kButtonItem, id, data); }},
+    {kButtonPicturesRecord,
+     [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kButtonPicture, id, data); }},
     {35, SwapNothing},
 };
 
@@ -98,22 +107,26 @@ constexpr ItemListRow kItemLists[] = {
 // kind and type.
 void SwapNode(ByteSwapper& node) {
     uint32_t head = node.Fields32(0, {20, 1, 1, 2, 4, 4});
-    node.Shorts(4, 3);
+    bool isRoot = node.Short(4) == 0;  // it has no parent
+    node.Shorts(6, 2);
     unsigned kind = head >> 24 & 15;
-    unsigned type = head >> 28;
+    auto type = static_cast<uint8_t>(head >> 28);
     size_t kindArea = kNodeHeadSize;
     size_t typeArea = kindArea + kKindAreaSizes[kind];
     auto swapIfThere = [&node](size_t at, std::string_view layout, size_t size) {
         if (at + size <= node.size()) node.Struct(at, layout);
     };
-    if (kind == 3 || kind == 4 || kind == 7 || kind == 11)
-        swapIfThere(kindArea + 1, "2l", 8);  // its rectangle
+    if (ResponseHasArea(kind)) swapIfThere(kindArea + 1, "2l", 8);  // its rectangle
+    if (ResponseHasArea(kind) && kind != kTargetAreaResponse) swapIfThere(kindArea + 9, "s", 2);  // its cursor
+    if (kind == kButtonResponse) swapIfThere(kindArea + 12, "s", 2);                              // its definition
     // Library link, or heads of branch lists, or the icon that a navigate icon leads to.
-    if (type == 1 || type == 4 || type == 8 || type == 9 || type == 10 || type == 12 || type == 13) {
+    if (NodeTypeCanLink(type) || type == kFrameworkIcon || type == kNavigateIcon) {
         swapIfThere(typeArea, "s", 2);
     }
-    if (type == 12) swapIfThere(typeArea + 2, "s", 2);
-    if (type == 1 || type == 4 || type == 14) swapIfThere(typeArea + 4, "s", 2);  // the link within the file
+    if (type == kFrameworkIcon) swapIfThere(typeArea + 2, "s", 2);
+    if (isRoot && (type == kMapIcon || type == kMentorixIcon)) swapIfThere(typeArea + 5, "s", 2);  // recent pages
+    if (type == kDisplayIcon || type == kInteractionIcon || type == kSpriteIcon)
+        swapIfThere(typeArea + 4, "s", 2);  // the link within the file
 }
 
 struct ItemRow {
@@ -121,55 +134,58 @@ struct ItemRow {
     std::string_view layout;
     size_t repeatSize;  // 0: one structure; else as many as the item holds
 };
+// Items that stand as numbers here, and such records below, serve authoring alone.
 constexpr ItemRow kIconItems[] = {
-    {5, "l", 4},
-    {6, "l", 4},
-    {7, "l", 4},
+    {kPositionItem, "l", 4},
+    {kContinueButtonItem, "l", 4},
+    {kClockPositionItem, "l", 4},
     {8, "l", 4},
     {9, "l", 4},
-    {11, "2s", 4},
-    {12, "2s l", 0},
-    {13, "2l", 0},
+    {kEraseListItem, "2s", 4},
+    {kPlacedObjectItem, "2s l", 0},
+    {kFieldRectItem, "2l", 0},
     {14, "2s", 4},
-    {16, "2l", 0},
-    {21, "2l", 0},
-    {26, "l", 0},
-    {28, "s l s 2l 7s l s", 0},
-    {30, "2s", 4},
-    {31, "l", 0},
+    {kRangeRectItem, "2l", 0},
+    {kPieceWindowItem, "2l", 0},
+    {kBackgroundColorItem, "l", 0},
+    {kFrameMovieItem, "s l s 2l 7s l s", 0},
+    {kHotObjectsItem, "2s", 4},
+    {kTransparentColorItem, "l", 0},
     {32, "s l 2s", 0},
-    {33, "s l 4s", 0},
-    {36, "2s", 0},
-    {39, "2s", 4},
+    {kExternalMovieItem, "s l 4s", 0},
+    {kPaletteItem, "2s", 0},
+    {kDropObjectItem, "2s", 4},
     {40, "s", 0},
-    {50, "l", 4},
-    {51, "l", 4},
-    {52, "l", 4},
+    {kFindPlaceItem, "l", 4},
+    {kFindInContextPlaceItem, "l", 4},
+    {kRecentPagesPlaceItem, "l", 4},
     {53, "s 2l", 0},
-    {59, "2s", 0},
-    {60, "l", 0},
+    {kDefaultButtonItem, "2s", 0},
+    {kFoundColorItem, "l", 0},
     {61, "l", 4},
-    {62, "l", 0},
-    {75, "2s", 0},
-    {79, "l", 0},
-    {80, "l", 0},
+    {kCharMapOptionsItem, "l", 0},
+    {kShownSizeItem, "2s", 0},
+    {kSpriteForeColorItem, "l", 0},
+    {kSpriteBackColorItem, "l", 0},
     {84, "2l s", 0},
-    {15, "l 2s 3l s 2l s", 32},
+    {kPathItem, "l 2s 3l s 2l s", 32},
 };
 
 void SwapIconItem(uint16_t id, ByteSwapper& data) {
-    if (id >= 1000 && id < 3000) return RunConverter(SwapPart::kCompiledCode, id, data);
-    if (id >= 3000 && id < 5000) return RunConverter(SwapPart::kEngineItem, id, data);
+    if (id >= kFirstCodeItem && id < kFirstDependencyItem)
+        return RunConverter(SwapPart::kCompiledCode, id, data);
+    if (id >= kFirstDependencyItem && id <= kLastDependencyItem)
+        return RunConverter(SwapPart::kEngineItem, id, data);
     switch (id) {
-        case 17: return RunConverter(SwapPart::kStyledText, id, data);
-        case 35:  // the icon's list of records
+        case kFieldTextItem: return RunConverter(SwapPart::kStyledText, id, data);
+        case kRecordListItem:
             data.Shorts(0, 2);
             data.Longs(4, data.size() / 4 - 1);
             return;
-        case 77:
-        case 78:
-        case 86: return data.ItemList(0, SwapNothing);
-        case 87: return data.ItemList(0, SwapValueItem);
+        case kEventsByNameItem: return data.ItemList(0, SwapEventSource<false>);
+        case kEventsByIconItem: return data.ItemList(0, SwapEventSource<true>);
+        case kIconVariableNamesItem: return data.ItemList(0, SwapNothing);
+        case kIconVariableValuesItem: return data.ItemList(0, SwapValueItem);
         case 88: return data.ItemList(0, SwapPairs);
         default: break;
     }
@@ -226,8 +242,12 @@ void SwapFrameMovie(ByteSwapper& record) {
     record.Struct(bitmap, "3l 2s 6l");
 }
 
-// Gives the place behind the bitmap's colours and rows.
-uint64_t SwapBitmap(ByteSwapper& record, size_t at) {
+struct BitmapSizes {
+    uint64_t colors;
+    uint64_t rows;
+};
+
+BitmapSizes SwapBitmap(ByteSwapper& record, size_t at) {
     record.Long(at);
     uint64_t width = record.Long(at + 4) & 0x7FFFFFFF;
     uint64_t height = record.Long(at + 8) & 0x7FFFFFFF;
@@ -238,14 +258,23 @@ uint64_t SwapBitmap(ByteSwapper& record, size_t at) {
     record.Longs(at + 24, 2);
     uint64_t colors = record.Long(at + 32);
     record.Long(at + 36);
-    if (colors == 0 && bits <= 8) colors = uint64_t{1} << bits;
+    const uint64_t mostColors = bits <= 8 ? uint64_t{1} << bits : 0;
+    if (colors == 0 || colors > mostColors || bits == 1) colors = mostColors;
     if (imageSize == 0) imageSize = (width * bits + 31) / 32 * 4 * height;
-    return at + 40 + 4 * colors + imageSize;
+    return {4 * colors, imageSize};
 }
 
+// A mask may follow the image. Images of pictures have their colours in the picture, not in front of their rows.
 void SwapBitmaps(ByteSwapper& record) {
-    uint64_t behind = SwapBitmap(record, 0);
-    if (behind + 40 <= record.size()) SwapBitmap(record, behind);
+    constexpr uint32_t kHeaderSize = 40;
+    const BitmapSizes image = SwapBitmap(record, 0);
+    for (uint64_t at : {kHeaderSize + image.rows, kHeaderSize + image.colors + image.rows}) {
+        if (at + kHeaderSize > record.size()) return;
+        const uint32_t size = LoadU32(&record.bytes()[at]);
+        if (size != kHeaderSize && size != ReversedBytes(kHeaderSize)) continue;
+        SwapBitmap(record, at);
+        return;
+    }
 }
 
 void SwapWordCountList(ByteSwapper& record) { record.Shorts(2, record.Short(0)); }
@@ -275,46 +304,48 @@ struct RecordRow {
     void (*convert)(ByteSwapper& record);
 };
 const RecordRow kRecords[] = {
-    {1, [](ByteSwapper& record) { record.Shorts(0, std::min<size_t>(606, record.size() / 2)); }},
-    {2, [](ByteSwapper& record) { record.Longs(0, 2); }},
-    {3,
+    {kNodeTableRecord,
+     [](ByteSwapper& record) { record.Shorts(0, std::min(kNodeTableSize, record.size()) / 2); }},
+    {kTitlesRecord, [](ByteSwapper& record) { record.Longs(0, 2); }},
+    {kAuthoringStateRecord,
      [](ByteSwapper& record) {
          for (size_t at = 0; at + 8 <= record.size(); at += 8) {
              record.Long(at);
              record.Fields32(at + 4, {1, 1, 4, 26});
          }
      }},
-    {4,
+    {kLinkNameIndexRecord,
      [](ByteSwapper& record) {
          for (size_t at = 0; at + 4 <= record.size(); at += 4) record.Fields32(at, {1, 7, 24});
      }},
-    {5, [](ByteSwapper& record) { SwapArray(record, 16, "6s l"); }},
-    {6, [](ByteSwapper& record) { record.Longs(0, 2); }},
-    {7, [](ByteSwapper& record) { SwapArray(record, 512, kLibraryHead); }},
-    {8, [](ByteSwapper& record) { record.Struct(0, kLibraryHead); }},
-    {9, [](ByteSwapper& record) { record.Longs(0, 2); }},
-    {25, SwapTextStyles},
-    {28, [](ByteSwapper& record) { record.Shorts(0, record.size() / 2); }},
-    {29, SwapIconRunState},
-    {30, SwapValueCells},
+    {kLinksRecord, [](ByteSwapper& record) { SwapArray(record, 16, "6s l"); }},
+    {kLinkedNamesRecord, [](ByteSwapper& record) { record.Longs(0, 2); }},
+    {kLibrariesRecord, [](ByteSwapper& record) { SwapArray(record, 512, kLibraryHead); }},
+    {kLibraryHeadRecord, [](ByteSwapper& record) { record.Struct(0, kLibraryHead); }},
+    {kLinkNamesRecord, [](ByteSwapper& record) { record.Longs(0, 2); }},
+    {kTextStylesRecord, SwapTextStyles},
+    {kTitleHashesRecord, [](ByteSwapper& record) { record.Shorts(0, record.size() / 2); }},
+    {kIconRunStateRecord, SwapIconRunState},
+    {kValueCellsRecord, SwapValueCells},
     {32, [](ByteSwapper& record) { record.Structs("2s", 4); }},
     {34, [](ByteSwapper& record) { record.Shorts(0, record.size() / 2); }},
-    {36, [](ByteSwapper& record) { record.ShortOffsets(SwapNode); }},
-    {37, SwapNodeData},
-    {38, [](ByteSwapper& record) { record.LongOffsets([](ByteSwapper& part) { part.Short(0); }); }},
-    {39, [](ByteSwapper& record) { record.LongOffsets([](ByteSwapper&) {}); }},
-    {40,
+    {kNodePageRecord, [](ByteSwapper& record) { record.ShortOffsets(SwapNode); }},
+    {kDataPageRecord, SwapNodeData},
+    {kWordIndexPageRecord,
+     [](ByteSwapper& record) { record.LongOffsets([](ByteSwapper& part) { part.Short(0); }); }},
+    {kKeywordPageRecord, [](ByteSwapper& record) { record.LongOffsets([](ByteSwapper&) {}); }},
+    {kFontMapRecord,
      [](ByteSwapper& record) {
          record.ItemList(0,
                          [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kFontMap, id, data); });
      }},
-    {41, SwapWordCountList},
-    {42, SwapWordCountList},
-    {51, SwapFrameMovie},
-    {52, [](ByteSwapper& record) { RunConverter(SwapPart::kPicture, 0, record); }},
-    {53, SwapBitmaps},
-    {54, [](ByteSwapper& record) { record.Struct(0, "s 2l s 2l 2. s 4. d s l 3s"); }},
-    {57, SwapLongSets},
+    {kAccentedTitlesRecord, SwapWordCountList},
+    {kUnconvertedTitlesRecord, SwapWordCountList},
+    {kFrameMovieRecord, SwapFrameMovie},
+    {kPictureRecord, [](ByteSwapper& record) { RunConverter(SwapPart::kPicture, 0, record); }},
+    {kBitmapRecord, SwapBitmaps},
+    {kSoundHeaderRecord, [](ByteSwapper& record) { record.Struct(0, "s 2l s 2l 2. s 4. d s l 3s"); }},
+    {kLongSetsRecord, SwapLongSets},
 };
 
 }  // namespace
@@ -329,7 +360,7 @@ uint16_t GetTypeFlags(int16_t type) {
 
 ErrorCode SwapRecord(int16_t type, std::span<uint8_t> record, SwapDirection direction) {
     if (type == -1) return ErrorCode::kNothingToResolve;
-    if (type == 50) return ErrorCode::kNotConvertible;
+    if (type == kUnconvertibleRecord) return ErrorCode::kNotConvertible;
     partLeftOut = false;
     ByteSwapper swapper(record, direction);
     for (const RecordRow& row : kRecords) {

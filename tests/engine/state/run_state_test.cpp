@@ -25,7 +25,7 @@ constexpr uint16_t kKernelItem = 1, kStampItem = 10000;
 
 constexpr std::string_view kLesson = R"(
 piece "Lesson"
-    property 0x200 0x308 = 1
+    resumes
 variable n = 1
 variable long = ""
 decision "D"
@@ -34,7 +34,7 @@ decision "D"
             n := n + 1
             long := "a text that needs a record"
 wait "W"
-    property 0x200 0x640 = 1
+    ends_by_key
 )";
 
 // A piece that runs with a records file, whose session can be closed and opened again.
@@ -168,16 +168,16 @@ TEST(RunState, AllModulesGoOnWhereTheyWere) {
 TEST(RunState, TimeLimitsGoOnWithWhatWasLeft) {
     SavedRun run(R"(
 piece "Limits"
-    property 0x200 0x308 = 1
+    resumes
 decision "D"
-    expression 1005 = "20"
+    time = "20"
     map "P"
         wait "Short"
-            expression 1007 = "10"
+            time = "10"
         wait "Long"
-            expression 1007 = "100"
+            time = "100"
 wait "Behind"
-    expression 1007 = "10"
+    time = "10"
 )");
     run.Run();
     auto passes = [&run](uint32_t milliseconds, std::string_view leadsTo) {
@@ -287,19 +287,19 @@ class Sessions : public testing::Test {
 
 constexpr std::string_view kLogged = R"(
 piece "Lesson"
-    property 0x200 0x308 = 1
+    resumes
 variable n
 calculation "Start"
     script
         n := n + 1
         AppendExtFile("C:\\LOG.TXT", "start ")
 wait "W"
-    property 0x200 0x640 = 1
+    ends_by_key
 calculation "Next"
     script
         AppendExtFile("C:\\LOG.TXT", "next " ^ n ^ Sessions ^ " ")
 wait "X"
-    property 0x200 0x640 = 1
+    ends_by_key
 )";
 
 TEST_F(Sessions, GoOnAtTheSameIcon) {
@@ -332,7 +332,7 @@ TEST_F(Sessions, LeaveTheRecordsOfANewerPlayerAlone) {
 TEST_F(Sessions, QuitIsLeftNextTime) {
     Make(R"(
 piece "Lesson"
-    property 0x200 0x308 = 1
+    resumes
 calculation "Q"
     script
         AppendExtFile("C:\\LOG.TXT", "quit ")
@@ -363,11 +363,11 @@ TEST_F(Sessions, KeepTheirRecordsWhereTheSettingsSay) {
 TEST_F(Sessions, ASaveThatFailsIsToldAndKeepsTheOneBefore) {
     Make(R"(
 piece "Lesson"
-    property 0x200 0x308 = 1
+    resumes
 variable i
 variable much = ""
 wait "W"
-    property 0x200 0x640 = 1
+    ends_by_key
 calculation "Fill"
     script
         AppendExtFile("C:\\LOG.TXT", "fill ")
@@ -392,7 +392,7 @@ calculation "Fill"
 TEST_F(Sessions, AKilledPlayerGoesOnAtTheLastSave) {
     Make(R"(
 piece "Lesson"
-    property 0x200 0x308 = 1
+    resumes
 variable a
 variable b = ""
 calculation "Start"
@@ -413,21 +413,36 @@ calculation "Tell"
 )");
     player.Write("steps.txt", "wait 1000000000\n");
     int last = 0, resumed = 0;
+    double startUp = 0;  // seconds more on a machine that is too busy to get that far
     for (int round = 0; round < 10; ++round) {
-        std::string wait = "0." + std::to_string(2 + round % 5);
+        std::string wait = std::to_string(startUp + 0.1 * (2 + round % 5));
         std::string command = "cd '" + player.Path("") +
                               "' && Q6_HOME=c Q6_REHEARSAL=steps.txt timeout -s KILL " + wait + " '" +
                               player.program + "' LESSON.Q6R >/dev/null 2>&1";
         EXPECT_NE(std::system(command.c_str()), 0) << "it never ends by itself";
         std::istringstream log(Log());
         int a = 0, b = 0;
-        if (!(log >> a >> b)) continue;  // nothing saved yet
+        if (!(log >> a >> b)) {  // nothing saved yet
+            if (round > 0) startUp += 0.5;
+            continue;
+        }
         ++resumed;
         EXPECT_EQ(a, b);
         EXPECT_GE(a, last);
         last = a;
     }
     EXPECT_GT(resumed, 0);
+}
+
+TEST(RecordServices, ThatFailRaiseAnAlertAfterWhichNothingIsSaved) {
+    SavedRun run(kLesson);
+    ASSERT_EQ(SaveRecordSession(true), ErrorCode::kOk);
+    run.Run();
+    platform::PostQuitMessage(0);  // closes the alert
+    while (NewRecord() != 0) continue;
+    EXPECT_EQ(SaveRecordSession(true), ErrorCode::kOk);
+    ASSERT_EQ(run.Resume(), ErrorCode::kOk);
+    EXPECT_EQ(PieceRun::Value("n"), "1");
 }
 
 }  // namespace

@@ -4,7 +4,9 @@
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/sync_points.h"
-#include "player/script/values/object_table.h"
+#include "player/engine/walk/executors.h"
+#include "player/engine/walk/jumps.h"
+#include "player/script/values/script_object.h"
 #include "tests/engine/piece_run.h"
 
 namespace player {
@@ -14,7 +16,7 @@ constexpr uint16_t kSum = 1040, kLarge = 1041, kScore = 1042, kClock = 1043, kCo
 
 constexpr std::string_view kPiece = R"(
 piece "Triggers"
-    property 0x200 0x308 = 1
+    resumes
 variable v = 1
 variable w
 variable list = list "[1, 2]"
@@ -27,13 +29,13 @@ display "A"
 display "B"
     expression 1040 = "v * 10"
 movie "M"
-    calculation "Timed" kind 1
-        property 0x100 0x430 = 1
-        expression 1057 = "0.5"
+    calculation "Timed"
+        sync = time
+        sync_time = "0.5"
         script
             w := 100
-    calculation "Conditional" kind 1
-        expression 1058 = "v > 5"
+    calculation "Conditional"
+        sync_condition = "v > 5"
         script
             w := 200
 )";
@@ -143,6 +145,33 @@ TEST_F(Triggers, AreAsManyAsCanBeSaved) {
     EXPECT_EQ(SaveRecordSession(true), ErrorCode::kOk);
 }
 
+TEST(WithinTriggers, FollowJumpsAndCalls) {
+    PieceRun piece(R"(
+piece "Within"
+wait "Outside"
+    ends_by_key
+    expression 1040 = "Within@\"M\""
+map "M"
+    wait "Inside"
+        ends_by_key
+)");
+    NodeId outside = PieceRun::Icon("Outside"), inside = PieceRun::Icon("Inside");
+    piece.Run();
+    told.clear();
+    SetTriggerHandler(TriggerKind::kMotion, [](NodeId, uint16_t, const ScriptValue& value, uint32_t) {
+        told += ValueToString(value);
+    });
+    AttachIconTrigger(TriggerKind::kMotion, outside, kSum);
+    GoTo(inside, 0);
+    EXPECT_EQ(told, "1");
+    CallIcon(outside, false);
+    EXPECT_EQ(told, "10");
+    CallReturn(outside);
+    EXPECT_EQ(told, "101");
+    GoTo(outside, 0);
+    EXPECT_EQ(told, "1010");
+}
+
 // --- Sync points ---
 
 TEST_F(Triggers, SyncPointsAreEnteredWhenTheirTimeComes) {
@@ -173,6 +202,35 @@ TEST_F(Triggers, SyncPointsAreEnteredWhenTheirTimeComes) {
     RunPendingTriggers();
     EXPECT_EQ(KernelCurrentIcon(), movie);
     EXPECT_NE(timed, 0u);
+}
+
+TEST_F(Triggers, SyncPointsKeepTheirClocksInTheRecords) {
+    FileSpec records("C:\\T.REC");
+    CloseRecordSession();
+    ASSERT_EQ(NewRecordSession(&records), ErrorCode::kOk);
+    KernelSetCurrent(movie, kStateWait);
+    SyncSend(movie, SyncMessage::kArm);
+    PieceRun::Wait(300);
+    ASSERT_EQ(SaveRecordSession(true), ErrorCode::kOk);
+    CloseRecordSession();
+    platform::AdvanceRehearsalClock(3600000);
+    ASSERT_EQ(OpenRecordSession(records, false), ErrorCode::kOk);
+    PieceRun::Wait(150);
+    EXPECT_EQ(PieceRun::Value("w"), "0");
+    PieceRun::Wait(100);
+    EXPECT_EQ(PieceRun::Value("w"), "100");
+}
+
+TEST_F(Triggers, SyncPointsTellTheirMovieWhenTheyAreDone) {
+    SetIconExecutor(kMovieIcon, [](const IconExecMessage& message) -> uint16_t {
+        if (message.code == kMsgChildDone) told += NodeGetName(message.param);
+        return 0;
+    });
+    KernelSetCurrent(PieceRun::Icon("Timed"), kStateLeave);
+    ExecKernelStep();
+    SetIconExecutor(kMovieIcon, nullptr);
+    EXPECT_EQ(Told(), "Timed");
+    EXPECT_EQ(KernelCurrentIcon(), movie);
 }
 
 TEST_F(Triggers, SyncLevelsCountEvenWhenThereAreTooMany) {

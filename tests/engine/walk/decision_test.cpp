@@ -1,7 +1,7 @@
 // Decisions: which paths they take, how often, and what ends them.
+#include "player/engine/responses/keys.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/walk/kernel.h"
-#include "player/engine/responses/keys.h"
 #include "tests/engine/piece_run.h"
 
 namespace player {
@@ -13,16 +13,11 @@ std::string DecisionWith(const std::string& settings) {
         "piece \"Decide\"\nvariable s = \"\"\nvariable n\nvariable seen = \"\"\ndecision \"D\"\n" + settings +
         "    script\n        n := n + 1\n";
     for (std::string path : {"1", "2", "3"}) {
-        text += "    calculation \"P" + path + "\" kind 1\n        script\n            s := s ^ \"" + path +
+        text += "    calculation \"P" + path + "\"\n        script\n            s := s ^ \"" + path +
                 "\"\n            seen := seen ^ PathSelected ^ RepCount ^ \" \"\n";
     }
     return text + "calculation \"After\"\n";
 }
-
-std::string Setting(const std::string& name, int value) {
-    return "    property 0x200 " + name + " = " + std::to_string(value) + "\n";
-}
-const std::string kBranching = "0x318", kRepeat = "0x5E0";
 
 TEST(Decisions, TakePathsAsTheirSettingsSay) {
     struct Case {
@@ -31,13 +26,13 @@ TEST(Decisions, TakePathsAsTheirSettingsSay) {
         std::string calculations;
     };
     const Case cases[] = {
-        {"", "1", "1"},                                                            // once
-        {Setting(kRepeat, 2), "123", "3"},                                         // until all were taken
-        {Setting(kRepeat, 3) + "    expression 1002 = \"4\"\n", "1231", "4"},      // a fixed number
-        {Setting(kRepeat, 5) + "    expression 1003 = \"n >= 2\"\n", "12", "2"},   // until it is true
-        {Setting(kBranching, 3) + "    expression 1004 = \"n + 1\"\n", "2", "1"},  // calculated
-        {Setting(kBranching, 3) + "    expression 1004 = \"0\"\n", "", "1"},       // no path
-        {Setting(kBranching, 3) + "    expression 1004 = \"9\"\n", "", "1"},
+        {"", "1", "1"},                                                    // once
+        {"    repeat = all_paths\n", "123", "3"},                          // until all were taken
+        {"    repeat = fixed\n    times = \"4\"\n", "1231", "4"},          // a fixed number
+        {"    repeat = until_true\n    until = \"n >= 2\"\n", "12", "2"},  // until it is true
+        {"    branching = calculated\n    path = \"n + 1\"\n", "2", "1"},  // calculated
+        {"    branching = calculated\n    path = \"0\"\n", "", "1"},       // no path
+        {"    branching = calculated\n    path = \"9\"\n", "", "1"},
     };
     for (const Case& each : cases) {
         PieceRun piece(DecisionWith(each.settings));
@@ -49,14 +44,14 @@ TEST(Decisions, TakePathsAsTheirSettingsSay) {
 }
 
 TEST(Decisions, TellWhichPathRuns) {
-    PieceRun piece(DecisionWith(Setting(kRepeat, 2)));
+    PieceRun piece(DecisionWith("    repeat = all_paths\n"));
     piece.Run();
     EXPECT_EQ(PieceRun::Value("seen"), "11 22 33 ");
     EXPECT_EQ(PieceRun::Value("AllSelected"), "1");
 }
 
 TEST(Decisions, TakeRandomPathsOnceEach) {
-    PieceRun piece(DecisionWith(Setting(kBranching, 1) + Setting(kRepeat, 2)));
+    PieceRun piece(DecisionWith("    branching = random_unused\n    repeat = all_paths\n"));
     piece.Run();
     std::string paths = PieceRun::Value("s");
     std::ranges::sort(paths);
@@ -64,7 +59,7 @@ TEST(Decisions, TakeRandomPathsOnceEach) {
 }
 
 TEST(Decisions, RepeatUntilAKeyComes) {
-    PieceRun piece(DecisionWith(Setting(kRepeat, 4)));
+    PieceRun piece(DecisionWith("    repeat = until_key\n"));
     for (int i = 0; i < 100; ++i) EXPECT_FALSE(ExecKernelStep());
     QueueKeyRecord({KeyEvent::Kind::kDown, 'x', false});
     PieceRun::Wait(20);
@@ -77,11 +72,11 @@ TEST(Decisions, AreLeftWhenTheirTimeIsOver) {
 piece "Limit"
 variable n
 decision "D"
-    property 0x200 0x5E0 = 5
-    expression 1003 = "0"
-    expression 1005 = "2"
-    wait "Long" kind 1
-        expression 1007 = "60"
+    repeat = until_true
+    until = "0"
+    time = "2"
+    wait "Long"
+        time = "60"
 calculation "After"
     script
         n := TimeExpired

@@ -54,7 +54,7 @@ calculation "Back"
     script
         AppendExtFile("C:\\LOG.TXT", "back " ^ ScoreA ^ Name ^ Sessions ^ " ")
 wait "W"
-    property 0x200 0x640 = 1
+    ends_by_key
 )";
 }
 
@@ -83,7 +83,7 @@ TEST_F(PieceJumps, ADamagedPieceBringsTheOldOneBack) {
 
 // Who quits on the way can go on there another day, and still comes back to the first piece.
 TEST_F(PieceJumps, AreRememberedFromDayToDay) {
-    const std::string kKeeps = "    property 0x200 0x308 = 1\n";
+    const std::string kKeeps = "    resumes\n";
     Make("c/A/SECOND.Q6R", "piece \"Second\"\n" + kKeeps + R"(
 calculation "C"
     script

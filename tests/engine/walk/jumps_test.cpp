@@ -3,6 +3,7 @@
 
 #include "player/engine/state/branch_data.h"
 #include "player/engine/walk/kernel.h"
+#include "player/engine/walk/step_plan.h"
 #include "tests/engine/piece_run.h"
 
 namespace player {
@@ -20,16 +21,16 @@ map "M"
         script
             s := s ^ "A"
     decision "D"
-        calculation "P1" kind 1
+        calculation "P1"
             script
                 s := s ^ "1"
-        calculation "P2" kind 1
+        calculation "P2"
             script
                 s := s ^ "2"
                 jumps := jumps + 1
                 if jumps < 2 then GoTo(IconID@"P2")
 wait "W"
-    property 0x200 0x640 = 1
+    ends_by_key
 calculation "Sub"
     script
         s := s ^ "c"
@@ -92,6 +93,44 @@ TEST(Calls, AreForgottenByAJumpOut) {
     GoTo(PieceRun::Icon("A"), 0);
     EXPECT_TRUE(KernelCallList().empty());
     EXPECT_EQ(KernelCurrentIcon(), PieceRun::Icon("A"));
+}
+
+constexpr std::string_view kResponses = R"(
+piece "Responses"
+wait "W"
+    ends_by_key
+map "M"
+    interaction "I"
+        calculation "Help" button
+            branch = return
+)";
+
+TEST(Calls, OfAResponseReturnToWhereItWasTaken) {
+    PieceRun piece(kResponses);
+    piece.Run();
+    NodeId help = PieceRun::Icon("Help");
+    JumpToIcon(help);
+    EXPECT_TRUE(ReturnFromCall(help));
+    EXPECT_EQ(KernelCurrentIcon(), PieceRun::Icon("W"));
+    EXPECT_EQ(KernelState(), kStateWait);
+
+    GoTo(help, 0);
+    EXPECT_FALSE(ReturnFromCall(help)) << "nobody called it";
+    EXPECT_EQ(KernelCurrentIcon(), PieceRun::Icon("I"));
+    EXPECT_EQ(KernelState(), kStateEnter);
+}
+
+TEST(Plans, LeaveIconsUpToAStopAndTellOfACallThere) {
+    PieceRun piece(kResponses);
+    piece.Run();
+    NodeId help = PieceRun::Icon("Help");
+    JumpToIcon(help);
+    ExitEnd end = ExitSteps(help, 0, PieceRun::Icon("I"), 0);
+    EXPECT_EQ(end.icon, help);
+    EXPECT_TRUE(end.wasCalled);
+    end = ExitSteps(help, 0, kRootIcon, 0);
+    EXPECT_EQ(end.icon, PieceRun::Icon("W")) << "the way out leads through the caller";
+    EXPECT_FALSE(end.wasCalled);
 }
 
 }  // namespace

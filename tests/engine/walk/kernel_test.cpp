@@ -1,9 +1,12 @@
 // The walk along the flowline: maps, calculations, waits and what scripts see of it.
+#include "player/engine/responses/clicks.h"
 #include "player/engine/walk/kernel.h"
 
 #include "platform/system/clock.h"
-#include "player/engine/state/clocks.h"
 #include "player/engine/responses/keys.h"
+#include "player/engine/state/clocks.h"
+#include "player/engine/state/misc_state.h"
+#include "player/engine/walk/executors.h"
 #include "tests/engine/piece_run.h"
 
 namespace player {
@@ -92,13 +95,13 @@ std::string WaitWith(const std::string& setting) {
 }
 
 TEST(Waits, EndAtOnceWithoutAReasonToWait) {
-    PieceRun piece(WaitWith("property 0x200 0x520 = 0"));
+    PieceRun piece(WaitWith("shows_button = no"));
     piece.Run();
     EXPECT_TRUE(KernelIsEnded());
 }
 
 TEST(Waits, EndWithTheirTime) {
-    PieceRun piece(WaitWith("expression 1007 = \"0.5\""));
+    PieceRun piece(WaitWith("time = \"0.5\""));
     piece.Run();
     EXPECT_EQ(KernelState(), kStateWait);
     uint32_t start = platform::ClockMs();
@@ -112,7 +115,7 @@ TEST(Waits, EndWithTheirTime) {
 
 TEST(Waits, EndByAKeyWhenTheyMay) {
     for (bool byKey : {false, true}) {
-        PieceRun piece(WaitWith(byKey ? "property 0x200 0x640 = 1" : "expression 1007 = \"60\""));
+        PieceRun piece(WaitWith(byKey ? "ends_by_key" : "time = \"60\""));
         piece.Run();
         QueueKeyRecord({KeyEvent::Kind::kDown, 'a', false});
         PieceRun::Wait(20);
@@ -125,20 +128,18 @@ TEST(Waits, EndByAClickWhenTheyMay) {
     constexpr struct {
         const char* setting;
         bool ends;
-    } kCases[] = {{"property 0x200 0x780 = 1", true},
-                  {"property 0x200 0x640 = 1", true},
-                  {"expression 1007 = \"60\"", false}};
+    } kCases[] = {{"ends_by_click", true}, {"ends_by_key", true}, {"time = \"60\"", false}};
     for (const auto& [setting, ends] : kCases) {
         PieceRun piece(WaitWith(setting));
         piece.Run();
-        EXPECT_TRUE(OfferClick({10, 10}));
+        for (auto message : {platform::kWmLButtonDown, platform::kWmLButtonUp}) MouseDispatch(message, {10, 10});
         PieceRun::Wait(20);
         EXPECT_EQ(KernelIsEnded(), ends) << setting;
     }
 }
 
 TEST(Waits, CostNothing) {
-    PieceRun piece(WaitWith("expression 1007 = \"10\""));
+    PieceRun piece(WaitWith("time = \"10\""));
     piece.Run();
     ExecIdleLoop(kAllTasks);
     uint32_t start = platform::ClockMs();
@@ -154,13 +155,12 @@ calculation "Limit"
         TimeOutLimit := 5
         TimeOutGoTo(IconID@"Home")
 wait "Alone"
-    property 0x200 0x640 = 1
+    ends_by_key
 wait "Home"
-    property 0x200 0x640 = 1
+    ends_by_key
 )");
     piece.Run();
     auto waitWithInputAfter = [](uint32_t milliseconds) {
-        StartTimeoutClock();
         PieceRun::Wait(milliseconds);
         NoteLearnerInput();
     };
@@ -176,8 +176,8 @@ TEST(Waits, HoldAPathUntilAKeyComes) {
     PieceRun piece(R"(
 piece "Hold"
 decision "D"
-    calculation "P" kind 1
-        property 0x100 0x520 = 1
+    calculation "P"
+        pauses_after
 )");
     piece.Run();
     EXPECT_EQ(KernelState(), kStateHold);
@@ -228,6 +228,28 @@ map "Top"
 )");
     piece.Run();
     EXPECT_EQ(PieceRun::Value("s"), "Two,Top,4,Map,Two,2,0,0,26");
+}
+
+TEST(Scripts, AreToldThatAnEmptyTitleNamesNoIcon) {
+    PieceRun piece(R"(
+piece "Titles"
+calculation "Reads"
+    script
+        IconID("")
+)");
+    piece.Run();
+    EXPECT_EQ(PieceRun::Value("EvalStatus"), "23") << "an empty title names no icon";
+}
+
+TEST(Titles, OfConditionalResponsesAreTheirConditions) {
+    PieceRun piece(R"(
+piece "Titles"
+variable n
+interaction "I"
+    map "" conditional
+        condition = "n > 2"
+)");
+    EXPECT_EQ(GetIconTitle(NodeFirstChild(PieceRun::Icon("I"))), "n > 2");
 }
 
 }  // namespace

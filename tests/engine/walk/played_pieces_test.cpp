@@ -1,56 +1,50 @@
 // Whole pieces in the real player, from its start to its end.
-#include "tests/shell/rehearsed_player.h"
-#include "tests/store/test_pieces.h"
+#include "tests/engine/played_piece.h"
 
 namespace {
 
-class PlayedPieces : public testing::Test {
- protected:
-    void Make(const std::string& name, std::string_view text) {
-        player::Bytes piece = MakeTestPiece(text);
-        player_.Write(name, {piece.begin(), piece.end()});
-    }
-
-    RehearsedPlayer player_;
-};
-
-TEST_F(PlayedPieces, CalculationsWriteTheirResults) {
-    player_.CopyCase("calc.q6r", "c/CALC.Q6R");
-    EXPECT_EQ(player_.Play("wait 100\n", "'C:\\CALC.Q6R'").status, 0);
+TEST(PlayedPieces, CalculationsWriteTheirResults) {
+    RehearsedPlayer player;
+    player.CopyCase("calc.q6r", "c/CALC.Q6R");
+    EXPECT_EQ(player.Play("wait 100\n", "'C:\\CALC.Q6R'").status, 0);
     player::Bytes expected = ReadCase("calc.out");
-    EXPECT_EQ(player_.Read("c/OUT.TXT"), std::string(expected.begin(), expected.end()));
+    EXPECT_EQ(player.Read("c/OUT.TXT"), std::string(expected.begin(), expected.end()));
 }
 
-TEST_F(PlayedPieces, GoOnWhereTheyWereLeft) {
-    Make("c/A.Q6R", R"(
+TEST(PlayedPieces, GoOnWhereTheyWereLeft) {
+    PlayedPiece piece(R"(
 piece "A"
-    property 0x200 0x308 = 1
+    resumes
 variable n
 decision "D"
-    property 0x200 0x5E0 = 3
-    expression 1002 = "3"
-    map "Lap" kind 1
+    repeat = fixed
+    times = "3"
+    map "Lap"
         calculation "Count"
             script
                 n := n + 1
-                AppendExtFile("C:\\LOG.TXT", n ^ " ")
+                Note(n ^ " ")
         wait "Key"
-            property 0x200 0x640 = 1
+            ends_by_key
 calculation "End"
     script
-        AppendExtFile("C:\\LOG.TXT", "end of " ^ RepCount ^ " laps in " ^ Sessions ^ " sessions")
+        Note("end of " ^ RepCount ^ " laps in " ^ Sessions ^ " sessions")
         QuitRestart(1)
 )");
-    auto play = [this](const std::string& steps) { return player_.Play(steps, "'C:\\A.Q6R'").status; };
-    EXPECT_EQ(play("wait 100\nclose\n"), 0);
-    EXPECT_EQ(player_.Read("c/LOG.TXT"), "1 ");
-    EXPECT_EQ(play("wait 100\nkey Enter\nwait 100\nclose\n"), 0);
-    EXPECT_EQ(player_.Read("c/LOG.TXT"), "1 2 ");
-    EXPECT_EQ(play("wait 100\nkey Enter\nwait 100\nkey Enter\nwait 100\n"), 0);
-    EXPECT_EQ(player_.Read("c/LOG.TXT"), "1 2 3 end of 3 laps in 3 sessions");
+    EXPECT_EQ(piece.Play("wait 100\nclose\n"), "1 ");
+    EXPECT_EQ(piece.Play("wait 100\nkey Enter\nwait 100\nclose\n"), "2 ");
+    EXPECT_EQ(piece.Play("wait 100\nkey Enter\nwait 100\nkey Enter\nwait 100\n"),
+              "3 end of 3 laps in 3 sessions");
     // It ended with a restart, so the next start is a first one.
-    EXPECT_EQ(play("wait 100\nclose\n"), 0);
-    EXPECT_EQ(player_.Read("c/LOG.TXT"), "1 2 3 end of 3 laps in 3 sessions1 ");
+    EXPECT_EQ(piece.Play("wait 100\nclose\n"), "1 ");
+}
+
+TEST(PlayedPieces, ShowTheirWindow) {
+    PlayedPiece piece("piece \"Empty\"\n    size = 0\n");
+    piece.Play("wait 100\nshot a.png\n");
+    ShotPicture shot = piece.Shot("a.png");
+    EXPECT_EQ(shot.width(), 512);
+    EXPECT_EQ(shot.Count(shot.At(0, 0)), 512 * 342);
 }
 
 }  // namespace

@@ -136,6 +136,38 @@ TEST_F(DataTest, StreamsOverAHandleShareItsBytes) {
     EXPECT_EQ(ReadAll(*out), "more than four");
 }
 
+TEST_F(DataTest, AnEmptyPathIsNotTheCurrentFolder) {
+    std::filesystem::create_directory(drives_.Host("d/WORK"));
+    ASSERT_TRUE(platform::SetCurrentFolder("D:\\WORK") && platform::SetCurrentDrive('D'));
+    const auto file = Create<IZelFileObject>(kZelFileObject);
+    EXPECT_EQ(file->IsExisting(), ZelError::kNotFound);
+    EXPECT_EQ(file->Delete(), ZelError::kNotFound);
+    EXPECT_TRUE(std::filesystem::exists(drives_.Host("d/WORK")));
+}
+
+TEST_F(DataTest, WhatIsWrittenIsInTheFileAtOnce) {
+    ASSERT_TRUE(WriteText("D:\\A.TXT", "old"));
+    const auto stream = ZelQuery<IZelStream>(*File("D:\\A.TXT"));
+    char read[4] = {};
+    ASSERT_EQ(stream->Open(ZelStreamMode::kReadWrite, ZelStreamAccess::kRandom), ZelError::kOk);
+    ASSERT_EQ(stream->ReadAhead(read, 3, nullptr), ZelError::kOk);
+    ASSERT_EQ(stream->Write("newer", 5, nullptr), ZelError::kOk);
+    EXPECT_EQ(std::filesystem::file_size(drives_.Host("d/A.TXT")), 5u);
+    ASSERT_EQ(stream->SetPosition(0), ZelError::kOk);
+    ASSERT_EQ(stream->Read(read, 3, nullptr), ZelError::kOk);
+    EXPECT_STREQ(read, "new");
+}
+
+TEST_F(DataTest, DictionariesAndTheRegistryMayOutliveTheSession) {
+    ZelRef<IZelDict> dictionary;
+    ASSERT_EQ(Create<IZelDictMaker>(kZelDataServices)->NewDict(dictionary.Out()), ZelError::kOk);
+    const ZelRef<IZelCache> registry(session_->callback().GetCache());
+    session_.reset();
+    IZelDict* file = nullptr;
+    EXPECT_EQ(dictionary->Put(ZelDictType::kText, "text", 0, "key"), ZelError::kOk);
+    EXPECT_EQ(registry->AddFile("D:\\A.k16", {}, 0, &file), ZelError::kWrongState);
+}
+
 TEST_F(DataTest, AFileObjectNamesFilesAndFolders) {
     const struct {
         const char* path;

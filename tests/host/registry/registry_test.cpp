@@ -2,8 +2,9 @@
 #include <cstring>
 #include <ctime>
 
-#include "tests/host/host_fixture.h"
+#include "modlets/common/file_class.h"
 #include "player/host/registry/folder_scan.h"
+#include "tests/host/host_fixture.h"
 #include "tests/host/modlets/probe.h"
 
 using namespace player;
@@ -147,14 +148,15 @@ TEST_F(RegistryTest, ADamagedCacheFileIsAsGoodAsNone) {
         ASSERT_TRUE(Create<IProbe>(kProbeClass));
         session_.reset();
     }
-    // Changed bytes may also give other ids and names, which nobody can notice.
+    // Changed ids and names would pass all other checks: the checksum refuses them.
     for (size_t at = 16; at < whole.size(); at += 7) {
         std::string changed = whole;
-        changed[at] = static_cast<char>(~changed[at]);
+        changed[at] ^= 1;
         ASSERT_TRUE(WriteText(kCache, changed));
-        (void)Start();
-        EXPECT_EQ(PlugInCount(), 1u);
+        ASSERT_EQ(Start(), ZelError::kOk);
+        EXPECT_TRUE(Create<IProbe>(kProbeClass)) << at;
         session_.reset();
+        EXPECT_EQ(TextOf(kCache).size(), whole.size()) << at;
     }
     // Files of other folders are never loaded, whatever the cache says.
     std::string elsewhere = whole;

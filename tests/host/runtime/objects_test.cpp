@@ -1,8 +1,8 @@
 #include <cstring>
 
-#include "tests/host/host_fixture.h"
 #include "player/host/runtime/dictionary.h"
 #include "player/host/runtime/object_state.h"
+#include "tests/host/host_fixture.h"
 #include "zel/assets.h"
 #include "zel/services.h"
 #include "zel/stream.h"
@@ -72,8 +72,7 @@ TEST_F(HostTest, WhatIsGoneOrNotThereAnswersSo) {
     EXPECT_EQ(ZelCreateInstance(*session_, kZelAnyClassID, IUnknown::kId, &out), ZelError::kNoClass);
     EXPECT_EQ(ZelCreateInstance(*session_, IZelStream::kId, IZelStream::kId, &out), ZelError::kNoClass);
     EXPECT_EQ(out, nullptr);
-    // Listed for a later room.
-    EXPECT_EQ(ZelCreateInstance(*session_, kZelPieceObject, IZelPiece::kId, &out), ZelError::kNoInterface);
+    EXPECT_EQ(ZelCreateInstance(*session_, kZelPieceObject, IZelStream::kId, &out), ZelError::kNoInterface);
     EXPECT_EQ(out, nullptr);
 
     IUnknown* const dead = Create<IUnknown>(kZelHandleStream).get();
@@ -113,8 +112,8 @@ TEST_F(HostTest, MemoryHandlesComeBackInTheOrderTheyWereFreed) {
 }
 
 TEST(Dictionary, TakesAndGivesValuesByTypeAndSize) {
-    ZelStringPool keys;
-    const ZelRef<Dictionary> dictionary(new Dictionary(keys));
+    const auto keys = std::make_shared<ZelStringPool>();
+    const ZelRef<Dictionary> dictionary(new Dictionary(*keys));
     const char bytes[16] = "abc";
     const struct {
         ZelDictType type;
@@ -157,9 +156,9 @@ TEST(Dictionary, TakesAndGivesValuesByTypeAndSize) {
 }
 
 TEST(Dictionary, HoldsObjectsUntilTheyAreReplaced) {
-    ZelStringPool keys;
-    const ZelRef<Dictionary> dictionary(new Dictionary(keys));
-    const ZelRef<Dictionary> inner(new Dictionary(keys));
+    const auto keys = std::make_shared<ZelStringPool>();
+    const ZelRef<Dictionary> dictionary(new Dictionary(*keys));
+    const ZelRef<Dictionary> inner(new Dictionary(*keys));
     IZelDict* pointer = inner.get();
     ASSERT_EQ(dictionary->Put(ZelDictType::kDict, &pointer, 0, "inner"), ZelError::kOk);
     EXPECT_EQ(inner->AddRef(), 3u);

@@ -109,6 +109,29 @@ TEST_F(FileDialogTest, OpensWhatIsTypedAndTellsWhatIsMissing) {
     EXPECT_TRUE(screen.AllStepsDone());
 }
 
+TEST_F(FileDialogTest, LongListsAreOrderedAndReachedByWheelAndLetters) {
+    for (const char* folder : {"zoo", "\xE9t\xE9"})
+        ASSERT_EQ(MakeFolder(std::string("D:\\Lessons\\") + folder), FileError::kNone);
+    for (int i = 0; i < 60; ++i) ASSERT_TRUE(WriteText("D:\\Lessons\\" + std::to_string(i) + ".q6r", "x"));
+    screen.Then([&] {
+        EXPECT_EQ(Rows(kFolders),
+                  (std::vector<std::string>{"D:\\", "Lessons", "\xE9t\xE9", "Long name of a folder", "zoo"}));
+        InputEvent wheel;
+        wheel.kind = InputEvent::kWheel;
+        wheel.point = TestScreen::MiddleOf(GetDlgItem(GetActiveWindow(), kFiles));
+        wheel.notches = -2;
+        PutInput(wheel);
+        SetFocus(GetDlgItem(GetActiveWindow(), kFolders));
+        TestScreen::Type("z");
+    });
+    screen.Then([] {
+        EXPECT_EQ(SendDlgItemMessage(GetActiveWindow(), kFiles, kLbGetTopIndex, 0, 0), 6);
+        EXPECT_EQ(SendDlgItemMessage(GetActiveWindow(), kFolders, kLbGetCurSel, 0, 0), 4);
+    });
+    Escape();
+    EXPECT_EQ(RunFileDialog(dialog), FileDialogResult::kCancelled);
+}
+
 TEST_F(FileDialogTest, ListsLeadToFilesAndFolders) {
     screen.Then([] {
         // The root, Lessons, and the folder in it.

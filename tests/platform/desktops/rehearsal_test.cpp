@@ -3,9 +3,11 @@
 #include <fstream>
 #include <iterator>
 
+#include "platform/desktops/rehearsal_steps.h"
+#include "platform/sound/sound.h"
 #include "platform/system/clock.h"
 #include "platform/system/programs.h"
-#include "platform/desktops/rehearsal_steps.h"
+#include "platform/windows/screen.h"
 #include "tests/platform/window_fixture.h"
 
 namespace platform {
@@ -123,11 +125,9 @@ TEST_F(RehearsalTest, DialogsAreAnsweredByTheStepsThatAreForThem) {
 TEST_F(RehearsalTest, WhatCannotBeDoneEndsTheRunWithStatus3) {
     ::testing::FLAGS_gtest_death_test_style = "threadsafe";
     const std::pair<const char*, const char*> cases[] = {
-        {"dance 1,1", "line 1"},
-        {"wait soon", "line 1"},
-        {"\nclick 1000,1000", "line 2.*outside"},
-        {"key NoSuchKey", "no such key"},
-        {"screen /nowhere/a.png", "cannot be written"},
+        {"dance 1,1", "line 1"},          {"wait soon", "line 1"},
+        {"focus away", "line 1"},         {"\nclick 1000,1000", "line 2.*outside"},
+        {"key NoSuchKey", "no such key"}, {"screen /nowhere/a.png", "cannot be written"},
     };
     for (auto [steps, complaint] : cases) {
         EXPECT_EXIT((Start(steps), RunLoop()), ::testing::ExitedWithCode(3), complaint) << steps;
@@ -139,6 +139,51 @@ TEST_F(RehearsalTest, WhatCannotBeDoneEndsTheRunWithStatus3) {
         while (true) PeekMessage(message, kNoWindow, 0, 0, Peek::kRemove);  // hears, but does nothing
     };
     EXPECT_EXIT(neverEnd(), ::testing::ExitedWithCode(3), "does not end");
+}
+
+TEST_F(RehearsalTest, ButtonsHeldKeysAndFocus) {
+    Start(
+        "right 5,5\nmiddle 5,5\nhold Shift\nclick 5,5\ntype A\nright 9,5\nlet Shift\nright 20,5\n"
+        "hold Ctrl\nhold Alt\nfocus off\ntype x\nfocus on\nmiddle 30,5\ntype c");
+    std::vector<std::pair<MessageNumber, WParam>> seen;
+    Message message;
+    while (GetMessage(message)) {
+        for (MessageNumber wanted : {kWmLButtonDown, kWmRButtonDown, kWmMButtonDown, kWmChar}) {
+            if (message.message == wanted) seen.emplace_back(wanted, message.wParam);
+        }
+        TranslateMessage(message);
+        DispatchMessage(message);
+    }
+    EXPECT_EQ(seen, (decltype(seen){{kWmRButtonDown, kMkRButton},
+                                    {kWmMButtonDown, kMkMButton},
+                                    {kWmLButtonDown, kMkLButton | kMkShift},
+                                    {kWmChar, 'A'},
+                                    {kWmRButtonDown, kMkRButton | kMkShift},
+                                    {kWmRButtonDown, kMkRButton},
+                                    {kWmMButtonDown, kMkMButton},
+                                    {kWmChar, 'c'}}));
+}
+
+TEST_F(RehearsalTest, SoundsAreToldAndWrittenAsFarAsTheyPlayed) {
+    Start("listen " + File("heard") + "\nwait 5000");
+    auto play = [](uint32_t milliseconds) {
+        std::unique_ptr<WaveOut> out = WaveOut::Open({});
+        out->Write(std::make_shared<WaveBuffer>(WaveBuffer{std::vector<uint8_t>(11025, 129)}));
+        Sleep(milliseconds);
+    };
+    testing::internal::CaptureStdout();
+    play(10);
+    TheDesktop().WaitForEvent(1);
+    play(2000);
+    play(500);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "sound 11025 Hz mono\nsound 11025 Hz mono -> " +
+                                                          File("heard-1.wav") + "\nsound 11025 Hz mono -> " +
+                                                          File("heard-2.wav") + "\n");
+    std::string whole = Content(File("heard-1.wav"));
+    ASSERT_EQ(whole.size(), 44u + 22050);
+    EXPECT_EQ(whole.substr(20, 8), std::string("\1\0\1\0\x11\x2B\0\0", 8));
+    EXPECT_EQ(whole.substr(36, 10), std::string("data\x22\x56\0\0\0\1", 10));
+    EXPECT_NEAR(static_cast<double>(Content(File("heard-2.wav")).size()), 11025, 200);
 }
 
 TEST_F(RehearsalTest, OtherProgramsAreOnlyTold) {

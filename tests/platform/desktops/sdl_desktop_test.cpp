@@ -6,6 +6,8 @@
 #include <cstdlib>
 #include <vector>
 
+#include "platform/desktops/magnifier.h"
+#include "platform/desktops/sdl_keys.h"
 #include "platform/drawing/canvas.h"
 #include "platform/windows/desktop.h"
 #include "platform/windows/messages.h"
@@ -69,6 +71,29 @@ TEST_F(SdlDesktopTest, KeysBringTheirTextAndGoUpAsTheyWentDown) {
                                                 {false, kVkCancel, "", false},
                                                 {true, kVkNumpad0 + 4, "4", false},
                                                 {false, kVkNumpad0 + 4, "", false}}));
+}
+
+TEST(SdlKeysTest, EveryTypingKeyIsAKey) {
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_A, 0x444, 0, 0}), 'A') << "Russian";
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_M, SDLK_COMMA, 0, 0}), 188) << "French";
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_Q, SDLK_QUOTE, 0, 0}), 222) << "Dvorak";
+    EXPECT_NE(VirtualKeyOf({SDL_SCANCODE_INTERNATIONAL3, 0xA5, 0, 0}), 0) << "Japanese";
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_LGUI, SDLK_LGUI, 0, 0}), 0);
+}
+
+TEST(MagnifierTest, NoRowDropsOutAtOddSizes) {
+    for (int shown : {7, 10, 16, 23}) {
+        for (int row = 0; row < 10; ++row) {
+            Surface picture(10, 10, 32);
+            Canvas(picture).FillRect({0, row, 10, row + 1}, kWhite);
+            Surface window(shown, shown, 32);
+            Magnifier({10, 10}, {shown, shown})
+                .Draw(picture, {0, row, 10, row + 1}, window.Row(0), window.stride());
+            int light = 0;
+            for (int y = 0; y < shown; ++y) light += Green(window.ColorAt(3, y));
+            EXPECT_NEAR(light, 255 * shown / 10, 4) << shown << " " << row;
+        }
+    }
 }
 
 TEST_F(SdlDesktopTest, EachPixelBecomesASquare) {

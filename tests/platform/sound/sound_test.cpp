@@ -172,9 +172,10 @@ TEST(CardLine, BringsTheSamplesToTheCard) {
     std::vector<int16_t> samples;
     for (int i = 0; i < 5000 && (samples.size() < 32000 || samples[samples.size() - 2] != 0); ++i) {
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        std::ifstream stream(file, std::ios::binary);
-        std::vector<uint8_t> bytes{std::istreambuf_iterator<char>(stream), {}};
-        bytes.resize(bytes.size() / 4 * 4);
+        // Only what is there now: the file may grow faster than it can be read.
+        std::vector<uint8_t> bytes(std::filesystem::file_size(file) / 4 * 4);
+        std::ifstream(file, std::ios::binary)
+            .read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
         samples = Samples(bytes);
     }
     line.reset();

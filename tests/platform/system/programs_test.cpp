@@ -5,6 +5,7 @@
 #include <fstream>
 #include <thread>
 
+#include "platform/printing/printer.h"
 #include "tests/platform/test_drives.h"
 
 namespace platform {
@@ -64,6 +65,23 @@ TEST_F(ProgramsTest, StartsWhatThisMachineCanRun) {
     EXPECT_EQ(OpenDocument("C:\\NONE.TXT"), Launch::kNotFound);
     setenv("PATH", "", 1);
     EXPECT_EQ(PrintDocument("C:\\OLD.EXE"), Launch::kNoProgram);
+}
+
+TEST_F(ProgramsTest, APageGoesToThePrintCommand) {
+    const auto print = [&](const std::string& script, bool waits) {
+        MakeProgram("bin/lp");
+        std::ofstream(drives_.Host("bin/lp")) << "#!/bin/sh\n" << script << '\n';
+        int asked = 0;
+        return PrintPage({*FindPrinter(), {}, "a; b", {10, 10}, [&] { return ++asked == 1 || waits; }},
+                         Surface(3, 2, 4));
+    };
+    ASSERT_TRUE(WriteText("C:\\WINDOWS\\WIN.INI", "[windows]\r\ndevice=Big $(one),PDF, LPT1:,LPT2:\r\n"));
+    EXPECT_EQ(print("{ printf '%s|' \"$@\"; head -c 4; } > " + Told(), true), Printed::kDone);
+    EXPECT_EQ(WhatItTold(), "-s|-t|a; b|-o|media=A4|-d|Big $(one)|%PDF");
+    EXPECT_EQ(print("exit 1", true), Printed::kRefused);
+    EXPECT_EQ(print("exec sleep 100", false), Printed::kCancelled);
+    setenv("PATH", "", 1);
+    EXPECT_FALSE(FindPrinter());
 }
 
 }  // namespace

@@ -73,7 +73,10 @@ TEST(ListFunctions, ListReadsTextsAndReports) {
                   {"String(List(\" [1,5;2]\", \",\", \";\")) ^ EvalStatus", "[1.5, 2]0"},
                   {"String(List(5)) ^ String(List(\"a\")) ^ String(List([#a: 1]))", "[5][\"a\"][[#a:1]]"},
                   {"List(\"[1, 2\") ^ EvalStatus", "45"},
-                  {"List(\"[x]\") ^ EvalStatus", "22"},
+                  {"(x := 5) ^ String(List(\"[x, 2]\")) ^ EvalStatus", "5[5, 2]0"},
+                  {"List(\"[nosuch]\") ^ EvalStatus", "22"},
+                  {"List(\"[x := 6]\") ^ EvalStatus ^ x", "125"},
+                  {"List(\"[1, ABS(2)]\") ^ EvalMessage", "Function 'ABS()' is not defined."},
                   {"List(\"[Beep()]\") ^ EvalStatus", "21"}});
     EXPECT_EQ(runner.Run("a := [1]\rb := List(a)\rb[1] := 2", "a"), "[2]");
 }

@@ -3,8 +3,11 @@
 #include "player/script/language/property_value.h"
 #include "player/script/language/variable_table.h"
 #include "player/script/variables/variables_store.h"
+#include "player/store/icons/icon_items.h"
 #include "player/store/icons/node_record.h"
+#include "player/store/records/record_items.h"
 #include "player/store/records/record_store.h"
+#include "player/store/records/record_types.h"
 #include "tests/script/expression_cases.h"
 #include "tests/store/test_pieces.h"
 
@@ -18,6 +21,7 @@ class Variables : public testing::Test {
     Variables() {
         StartScriptFunctions();
         Open(kPieceSlot, R"(piece "Demo"
+    writable
 variable score = 5
 variable name = "a text of some length"
 variable items = list "[1, 2]"
@@ -25,7 +29,7 @@ calculation "Calc"
     script
         score := score + 1
 wait "Pause"
-    expression 1007 = "score * 2"
+    time = "score * 2"
 )");
         Open(kLearnerSlot, {});
         SetScriptHost(store.get());
@@ -40,7 +44,8 @@ wait "Pause"
     static void Open(uint16_t slot, std::string_view text) {
         RecordStoreOpenParams params;
         params.slot = slot;
-        params.writable = params.allowNew = text.empty();
+        params.writable = true;
+        params.allowNew = text.empty();
         params.bytes = std::make_unique<MemoryFile>(text.empty() ? Bytes() : MakeTestPiece(text));
         ASSERT_EQ(OpenRecordStore(std::move(params)), ErrorCode::kOk);
         if (text.empty()) return;
@@ -76,6 +81,17 @@ wait "Pause"
     std::unique_ptr<VariablesStore> store = std::make_unique<VariablesStore>();
 };
 
+TEST_F(Variables, ThatOnlyAnIconHasAreFoundByName) {
+    constexpr uint8_t kSeven[16] = {0, static_cast<uint8_t>(ValueType::kInteger), 7};
+    uint16_t id = Id("score");
+    TaggedItemList values;
+    ASSERT_TRUE(ItemSet(values, id, kSeven));
+    ASSERT_EQ(WorldSetNodeItemData(Icon("Calc"), kIconVariableValuesItem, values.bytes()), ErrorCode::kOk);
+    ASSERT_EQ(DeleteRecordItem(WorldRecordOfType(kPieceSlot, kVariableValuesRecord), id), ErrorCode::kOk);
+    EXPECT_EQ(Run("score@\"Calc\""), "7");
+    EXPECT_EQ(Run("score"), "Variable 'score' is not defined.");
+}
+
 TEST_F(Variables, BeginWithThePiecesValuesAndTellOfChanges) {
     EXPECT_EQ(Run("Score + 1"), "6");
     EXPECT_EQ(Run("nosuch"), "Variable 'nosuch' is not defined.");
@@ -83,6 +99,7 @@ TEST_F(Variables, BeginWithThePiecesValuesAndTellOfChanges) {
     EXPECT_EQ(Run("score ^ name ^ FirstName"), "7a text of some lengthAnn");
     VariableSet changed = store->TakeChangedVariables();
     EXPECT_TRUE(changed[Id("score")] && changed[VariableId("UserName")] && !changed[Id("items")]);
+    store->WatchVariable(Id("items"));
     Do("AddLinear(items, 3)");
     changed = store->TakeChangedVariables();
     EXPECT_TRUE(changed[Id("items")] && changed.count() == 1);

@@ -74,7 +74,7 @@ TEST_F(PieceFileTest, SaysWhyAPieceDoesNotOpen) {
 
 // What becomes of the learner's file when it can't be resumed from.
 TEST_F(PieceFileTest, NeverLosesRecordsOfOthers) {
-    std::string keeps = "piece \"Keeps records\"\n    property 0x200 0x308 = 1\n";
+    std::string keeps = "piece \"Keeps records\"\n    resumes\n";
     Write("D:\\KEEPS.Q6R", MakeTestPiece(keeps));
     Write("D:\\PLAIN.Q6R", MakeTestPiece("piece \"Plain\"\n"));
     ErrorCode opening = ErrorCode::kOk;
@@ -110,6 +110,14 @@ TEST_F(PieceFileTest, NeverLosesRecordsOfOthers) {
         EXPECT_EQ(TextOf(each.putAside ? aside : records), "precious");
         ClosePiece();
     }
+
+    // A kill during the first save leaves records behind a header of zeros.
+    ASSERT_TRUE(WriteText("D:\\KEEPS.rec", std::string(200, '\0') + "half"));
+    ASSERT_TRUE(WriteText("D:\\KEEPS.bak", "older"));
+    opening = ErrorCode::kRecordMissing;
+    EXPECT_TRUE(TryOpenPiece(FileSpec("D:\\KEEPS.Q6R")));
+    EXPECT_EQ(TextOf("D:\\KEEPS.bak"), "older");
+    ClosePiece();
 }
 
 TEST_F(PieceFileTest, BindsLinksToLibraries) {
@@ -118,8 +126,8 @@ TEST_F(PieceFileTest, BindsLinksToLibraries) {
     Write("D:\\LIBS\\SHARED.Q6E", MakeTestPiece(R"(
         library "Shared"
         display "Logo"           # 7
-            item 73 = u8 1
-            property 0x404 2 = icon "Second"
+            linked_file = u8 1
+            same_file_link = icon "Second"
         calculation "Sum"        # 8
         display "Second"         # 9
     )"));
@@ -170,14 +178,14 @@ display "In a file that is no library"
     EXPECT_FALSE(WorldSlotIsOpen(kLibrarySlot));
 
     // A piece that asks for it finds moved icons again by name.
-    Write("D:\\P.Q6R", piece("    property 0x201 0x410 = 1\n"));
+    Write("D:\\P.Q6R", piece("    links_by_name\n"));
     ASSERT_TRUE(TryOpenPiece(FileSpec("D:\\P.Q6R")));
     EXPECT_EQ(ResolveIconLink(icon("Moved")), MakeId(kLibrarySlot, 9));
 }
 
 TEST(PieceMakerTest, WritesTheKnownPieceByteForByte) {
     std::string demo =
-        "piece \"Demo\"\n    property 0x200 0x102 = 1\n    unhashed\n    order little\nmap \"Intro\"\n";
+        "piece \"Demo\"\n    caption\n    unhashed\n    order little\nmap \"Intro\"\n";
     EXPECT_EQ(MakeTestPiece(demo), ReadCase("p0.q6r"));
 
     demo.replace(demo.find("little"), 6, "big");

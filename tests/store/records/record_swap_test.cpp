@@ -60,7 +60,7 @@ TEST(RecordSwapTest, BothDirectionsAgree) {
             nodes[i].type = static_cast<uint8_t>(1 + random() % 15);
             nodes[i].kind = static_cast<uint8_t>(random() % 16);
             nodes[i].titleAt = random() & 0x3FFFFF;
-            nodes[i].flagB = random() & 1;
+            nodes[i].neverErased = random() & 1;
             nodes[i].parent = static_cast<uint16_t>(random());
             nodes[i].kindArea = std::span(areas).subspan(i, kKindAreaSizes[nodes[i].kind]);
             nodes[i].typeArea = std::span(areas).subspan(i * 2, 16);

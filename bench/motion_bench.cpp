@@ -1,0 +1,126 @@
+// Transitions, motions and movies in the whole program, on the real clock and with a display that shows nothing. Each piece
+// writes down how long its part took; a piece that does nothing tells what starting and ending cost.
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "tools/piece/piece_maker.h"
+#include "tools/piece/piece_scripts.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Cost {
+    double seconds = 0;
+    double processorSeconds = 0;
+};
+
+double ProcessorTimeOfChildren() {
+    rusage usage;
+    getrusage(RUSAGE_CHILDREN, &usage);
+    return static_cast<double>(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
+           static_cast<double>(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
+}
+
+Cost Play(const std::string& icons) {
+    auto made = piece::MakePiece(R"(
+piece "Measured"
+variable began = 0
+display "Ground"
+    rectangle 0,0 640,480 fill blue
+display "Mover"
+    ellipse 0,200 100,280 fill red
+calculation "Begin"
+    script
+        began := SystemSeconds
+)" + icons + R"(
+display "Shows what is pending"
+    rectangle 0,0 1,1
+calculation "End"
+    script
+        WriteExtFile("C:\\TOOK.TXT", (SystemSeconds - began) * 1000)
+        Quit()
+)",
+                                 {piece::CompileScript, {}});
+    if (!made) std::abort();
+    fs::path home = fs::temp_directory_path() / ("q6bench-" + std::to_string(getpid()));
+    fs::create_directories(home);
+    std::ofstream(home / "P.Q6R") << std::string(made->begin(), made->end());
+    fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "q6play";
+    std::string command = "SDL_VIDEODRIVER=dummy SDL_AUDIODRIVER=dummy Q6_HOME='" + home.string() + "' '" +
+                          program.string() + "' 'C:\\P.Q6R'";
+    double before = ProcessorTimeOfChildren(), milliseconds = 0;
+    if (std::system(command.c_str()) != 0 || !(std::ifstream(home / "TOOK.TXT") >> milliseconds))
+        std::abort();
+    fs::remove_all(home);
+    return {milliseconds / 1000, ProcessorTimeOfChildren() - before};
+}
+
+void Measure(benchmark::State& state, const std::string& icons) {
+    for (auto _ : state) {
+        Cost ground = Play(""), cost = Play(icons);
+        state.SetIterationTime(cost.seconds);
+        state.counters["percent_of_core"] =
+            100 * (cost.processorSeconds - ground.processorSeconds) / cost.seconds;
+    }
+}
+
+// Goals: over within 520 ms, with under 25 percent of a core.
+BENCHMARK_CAPTURE(Measure, FinestDissolve, R"(
+display "Next"
+    rectangle 0,0 640,480 fill green
+    transition = dissolve
+    transition_time = "0.5"
+    transition_smoothness = "0"
+)")
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(3);
+
+// Goal: under 5 percent of a core.
+BENCHMARK_CAPTURE(Measure, SlowMotion, R"(
+motion "Across"
+    target "Mover" to 500,200
+    time = "10"
+)")
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(1);
+
+// 320 x 240 at 15 frames a second, in each of which every pixel changes.
+std::string MovieBesideSound() {
+    std::string text = R"(
+data "silence" = chars "RIFF" u32 1764036 chars "WAVEfmt " u32 16 u16 1 2 u32 44100 176400 u16 4 16
+    chars "data" u32 1764000 zeros 1764000
+sound "Beside"
+    audio stored WAV data "silence"
+    concurrency = concurrent
+movie "Stripes"
+    play = fixed
+    times = "10"
+    frames 15
+)";
+    for (int frame = 0; frame < 15; ++frame) {
+        text += "        frame\n            a = FF0000\n            b = 00FF00\n            c = 0000FF\n";
+        for (int y = 0; y < 240; ++y) {
+            text += "            ";
+            for (int x = 0; x < 320; ++x) text += "abc"[(x / 8 + y + frame) % 3];
+            text += '\n';
+        }
+    }
+    return text;
+}
+
+// Goals: over within a frame of 10 seconds, with under 3 percent of a core.
+BENCHMARK_CAPTURE(Measure, Movie, MovieBesideSound())
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(1);
+
+}  // namespace

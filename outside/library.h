@@ -1,0 +1,64 @@
+/* What every library of outside code has in common: functions for scripts (functions.h), code that drives the
+ * presentation (requests.h, partner.h) and drivers.
+ *
+ * A library is a shared object of this machine that bears the old file name (TOOLS.UCD, TOOLS.DLL ...), in any letter
+ * case. It needs only these headers and links nothing of the player. Its entries have C linkage and the machine's usual
+ * calling convention. The player looks for an entry under the name that the piece gives, then under that name in
+ * capitals; the entry with the ordinal 12, which pieces call "@12", is named ordinal_12.
+ *
+ * Everything happens on the player's one thread. Texts are code page 1252 and end with a zero; paths have drive letters
+ * and backslashes. The functions of a piece stay loaded until it closes; a library that must tidy up does so in a
+ * destructor function. Windows that it has left are destroyed before that. */
+#ifndef Q6_OUTSIDE_LIBRARY_H
+#define Q6_OUTSIDE_LIBRARY_H
+
+#include <stddef.h>
+#include <stdint.h>
+
+#ifdef __cplusplus
+#define Q6_EXPORT extern "C" __attribute__((visibility("default")))
+#else
+#define Q6_EXPORT __attribute__((visibility("default")))
+#endif
+
+/* A window on the player's screen; 0 is none. */
+typedef uint16_t Q6Window;
+
+/* Right and bottom lie just outside. */
+typedef struct Q6Rect {
+    int16_t left, top, right, bottom;
+} Q6Rect;
+
+/* Messages have the classic numbers. A point in lParam has x in the low and y in the high 16 bits. What a procedure
+ * does not know it hands to defaultWindowProcedure. */
+typedef intptr_t Q6WindowProcedure(Q6Window window, uint32_t message, uintptr_t wParam, intptr_t lParam);
+
+/* Something to draw on, lent for the length of one call. */
+typedef struct Q6Canvas Q6Canvas;
+
+/* What the player lends to a library. Later players may add to the end. */
+typedef struct Q6Services {
+    uint32_t size;
+
+    /* Memory that changes hands between library and player is a block, so that its size is known. A new one is
+     * filled with zeros; null when there is no room. The other two ignore what is no block. */
+    void* (*newBlock)(size_t size);
+    size_t (*blockSize)(const void* block);
+    void (*freeBlock)(void* block);
+
+    /* `style` has the classic bits (0x80000000 pop-up, 0x40000000 child, 0x10000000 visible ...). */
+    Q6Window (*createWindow)(const char* className, const char* title, uint32_t style, Q6Rect place,
+                             Q6Window parent, Q6WindowProcedure* procedure);
+    void (*destroyWindow)(Q6Window window);
+    Q6WindowProcedure* defaultWindowProcedure;
+    Q6WindowProcedure* sendMessage;
+
+    /* Colours are 0x00BBGGRR. `pixels` has one for each place of the rectangle, row by row from the top. */
+    void (*fillRect)(Q6Canvas* canvas, Q6Rect rect, uint32_t color);
+    void (*drawPixels)(Q6Canvas* canvas, Q6Rect rect, const uint32_t* pixels);
+} Q6Services;
+
+/* A library that has this entry gets the services once it is loaded. They stay valid for as long as it is. */
+Q6_EXPORT void q6_attach(const Q6Services* services);
+
+#endif

@@ -1,0 +1,28 @@
+// A list of colours that are asked for by index. The screen shows true colour, so a palette changes no pixel: it is a
+// plain value that pieces carry, and that scripts and plug-ins set and read.
+//
+// Stored form, little-endian: version 0x300, the number of entries, then red, green, blue and flags of each.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "platform/system/types.h"
+
+namespace platform {
+
+struct Palette {
+    std::vector<Color> colors;
+    std::vector<uint8_t> flags;  // of the first entries; the others have none
+
+    Color ColorAt(size_t index) const { return index < colors.size() ? colors[index] : kBlack; }
+    uint32_t NearestIndex(Color color) const;  // the first of equals
+    friend bool operator==(const Palette&, const Palette&) = default;
+};
+
+std::optional<Palette> DecodePalette(std::span<const uint8_t> stored);  // nothing when entries are missing
+std::vector<uint8_t> EncodePalette(const Palette& palette);
+
+}  // namespace platform

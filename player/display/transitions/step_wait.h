@@ -1,0 +1,29 @@
+// The pace of transitions and zooms. They run inside a screen pass and handle no message; between their steps they
+// sleep, show what has been drawn, and look whether the learner has pressed Esc. Steps that are due within one frame
+// of the display are drawn together.
+#pragma once
+
+#include <cstdint>
+
+namespace player {
+
+// Waits until step 1 to `count` is due; a step below 1 does not wait. False after Esc.
+bool TransitionStepWait(uint32_t start, int32_t duration, int count, int step);
+
+// For effects of thousands of small cells, which cannot ask the clock for each.
+class CellPace {
+ public:
+    CellPace(int32_t duration, int cells);
+    bool WaitForNext();  // false after Esc
+
+ private:
+    uint32_t start_;
+    int32_t duration_;
+    int cells_;
+    int done_ = 0;
+    int32_t elapsed_ = -1;  // when the clock was last asked
+};
+
+void SetTransitionSoundService(void (*service)());  // start-up: keeps a sound playing meanwhile
+
+}  // namespace player

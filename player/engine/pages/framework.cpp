@@ -1,0 +1,92 @@
+#include "player/engine/pages/framework.h"
+
+#include "player/engine/pages/navigation.h"
+#include "player/engine/responses/arming.h"
+#include "player/engine/showing/erasing.h"
+#include "player/engine/showing/presentation.h"
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/sequences.h"
+#include "player/engine/state/triggers.h"
+#include "player/engine/walk/jumps.h"
+#include "player/engine/walk/kernel.h"
+#include "player/engine/walk/step_plan.h"
+#include "player/script/language/property_value.h"
+
+namespace player {
+
+namespace {
+
+void Start(NodeId framework) {
+    BranchData& data = ChangeBranchData(framework);
+    data.count = 0;
+    data.value = 0;
+    TimerControl(data.timerA, TimerOperation::kStart);
+    NodeForEachChild(framework, NodeWalk::kChildren, [](NodeId page) {
+        IconRunStateSet(page, IconField::kTimesTaken, 0);
+        return true;
+    });
+}
+
+void Leave(NodeId framework) {
+    TimerControl(ChangeBranchData(framework).timerA, TimerOperation::kHold);
+    RaiseIconEvent(EngineEvent::kFramework, framework);
+    DisarmPerpetualResponsesUnder(framework);
+}
+
+void TurnTo(NodeId framework, NodeId page) {
+    BranchData& data = ChangeBranchData(framework);
+    if (data.value != 0) DisarmPerpetualResponsesUnder(data.value);
+    data.value = page;
+    NotePageEntered(page);
+    ++data.count;
+    IconRunStateAdd(page, IconField::kTimesTaken, 1);
+    SetDisplayTransition(Setting(framework, kFrameworkTransition), framework, kTransitionTitleItem);
+    SetDisplayUpdatesDeferred(true);  // all of the page comes through that transition
+}
+
+bool ShowFirstPage(NodeId framework) {
+    NodeId page = NodeFirstChild(framework);
+    if (page == 0) return false;
+    KernelJumpTo(framework, page, kCountsTry);
+    NotePageShown(page, 0);
+    return true;
+}
+
+IconAnswer EndList(NodeId framework, NodeId last) {
+    int list = NodeBranchSlot(framework, last);
+    if (list == kChildrenList) return kWalkMoved;
+    if (unsigned number = GetIconSequence(NodeListHead(framework, list)); number != 0)
+        AddContainerEraseEntry(framework, number, kLevelLeave);
+    // A jump straight into the exit pane has no plan that goes on behind it.
+    if (list == kExitPaneList) return PlanIsEmpty() ? kGoOn : kRunPlan;
+    if (NodeGetParent(KernelNavigation().to) == framework && !PlanIsEmpty()) return kRunPlan;
+    return ShowFirstPage(framework) ? kWalkMoved : kHoldWalk;
+}
+
+}  // namespace
+
+uint16_t ExecFrameworkIcon(const IconExecMessage& message) {
+    NodeId framework = message.icon;
+    switch (message.code) {
+        case kMsgStart:
+            Start(framework);
+            if (IconRunOnEnter(framework)) RunPendingTriggers();
+            break;
+        case kMsgStartByJump: Start(framework); break;
+        case kMsgLeave:
+        case kMsgErase: Leave(framework); break;
+        case kMsgJumpFrom:
+            if (NodeIsInBranch(message.param)) TurnTo(framework, message.param);
+            RaiseEvent(EngineEvent::kFramework, framework);
+            break;
+        case kMsgRun:
+            if (!JumpToList(framework)) ShowFirstPage(framework);
+            break;
+        case kMsgChildDone: SetDisplayUpdatesDeferred(false); return kHoldWalk;
+        case kMsgPagesEnded: return EndList(framework, message.param);
+        default: break;
+    }
+    return kGoOn;
+}
+
+}  // namespace player

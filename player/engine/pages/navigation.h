@@ -1,0 +1,17 @@
+// Carrying out links (hyperlinks.h), of navigate icons, hot text and the page dialogs. Only pages of frameworks are
+// targets. A link that calls its page returns when that page's framework is left.
+#pragma once
+
+#include "player/engine/walk/executors.h"
+#include "player/text/search/hyperlinks.h"
+
+namespace player {
+
+uint16_t ExecNavigateIcon(const IconExecMessage& message);
+bool NavigateBy(const HotTextLink& link);  // false: it leads nowhere now
+// `back`: the history stays as it is.
+void NavigateToPage(NodeId page, bool calls, bool back);
+
+void NotePageShown(NodeId page, uint16_t jumpFlags);  // the walk has arrived there
+
+}  // namespace player

@@ -1,0 +1,126 @@
+#include "player/engine/playing/media_icon.h"
+
+#include <array>
+
+#include "player/engine/plugins/modlet_events.h"
+#include "player/engine/responses/interaction.h"
+#include "player/engine/showing/erasing.h"
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/sync_points.h"
+#include "player/engine/state/triggers.h"
+#include "player/engine/walk/executors.h"
+#include "player/engine/walk/kernel.h"
+#include "player/script/language/function_table.h"
+#include "player/script/language/property_value.h"
+#include "player/script/language/variable_table.h"
+
+namespace player {
+
+namespace {
+
+std::array<IconMedia, 256> mediaOfType;
+
+const IconMedia& MediaOf(NodeId icon) { return mediaOfType[NodeGetType(icon)]; }
+
+// --- The executor ---
+
+void Start(NodeId icon) {
+    IconRunOnEnter(icon);
+    SyncPush();
+    if (NodeFirstChild(icon) != 0) {
+        BranchData& data = ChangeBranchData(icon);
+        data.count = 0;
+        data.value = 0;
+        NodeForEachChild(icon, NodeWalk::kChildren, [](NodeId child) {
+            IconRunStateSet(child, IconField::kTimesTaken, 0);
+            return true;
+        });
+        TimerControl(data.timerA, TimerOperation::kStart);
+        SyncSend(icon, SyncMessage::kArm);
+    }
+    MediaOf(icon).start(icon);
+}
+
+void Leave(NodeId icon) {
+    FlushPendingInteractionErase();
+    SyncSend(icon, SyncMessage::kDisarm);
+    SyncPop();
+}
+
+void Branch(NodeId icon) {
+    ChangeBranchData(icon).goesOn = false;
+    EraseContainerLevel(icon, kLevelBranch);
+    ChangeBranchData(icon).goesOn = NodeFirstChild(icon) != 0;
+}
+
+void JumpToSyncPoint(NodeId icon, NodeId child) {
+    FlushPendingInteractionErase();
+    ChangeBranchData(icon).value = child;
+    if (NodeGetType(icon) == kMovieIcon) IconRunStateAdd(child, IconField::kTimesTaken, 1);
+    SyncSend(icon, SyncMessage::kJumped);
+    EventSetSuspendedFromIcon(child);
+}
+
+void Run(NodeId icon) {
+    const bool awaitsSyncPoint = SyncNextChild(icon) != 0;
+    if (awaitsSyncPoint || MediaOf(icon).holdsWalk(icon)) KernelSetState(kStateWait);
+    if (!awaitsSyncPoint || BranchDataOf(icon).value == 0) return;
+    SyncSend(icon, SyncMessage::kRearm);
+    RaiseEvent(EngineEvent::kAwaitsInput, icon);
+}
+
+uint16_t ExecMediaIcon(const IconExecMessage& message) {
+    switch (message.code) {
+        case kMsgStart: Start(message.icon); break;
+        case kMsgLeave:
+        case kMsgErase: Leave(message.icon); break;
+        case kMsgBranch: Branch(message.icon); break;
+        case kMsgJumpFrom: JumpToSyncPoint(message.icon, message.param); break;
+        case kMsgRun: Run(message.icon); break;
+        case kMsgChildDone: EventResetSuspended(message.param); break;
+        default: break;
+    }
+    return kGoOn;
+}
+
+// --- Scripts ---
+
+template <typename... Arguments>
+int32_t Tell(void (*IconMedia::*action)(NodeId, Arguments...), int32_t number, Arguments... arguments) {
+    const auto icon = static_cast<NodeId>(number);
+    if (const auto act = MediaOf(icon).*action) act(icon, arguments...);
+    return 0;
+}
+
+template <typename Answer>
+int32_t Ask(Answer (*IconMedia::*question)(NodeId), NodeId icon) {
+    const auto ask = MediaOf(icon).*question;
+    return ask ? ask(icon) : 0;
+}
+
+constexpr FunctionHandler kFunctions[] = {
+    FUNCTION_ROW("MediaPlay", Tell(&IconMedia::play, arguments.Integer(0))),
+    FUNCTION_ROW("MediaPause", Tell(&IconMedia::pause, arguments.Integer(0), arguments.Integer(1) != 0)),
+    FUNCTION_ROW("MediaSeek", Tell(&IconMedia::seek, arguments.Integer(0), arguments.Integer(1))),
+};
+
+constexpr VariableHandler kVariables[] = {
+    VARIABLE_ROW("MediaPlaying", Ask(&IconMedia::isPlaying, call.icon)),
+    VARIABLE_ROW("MediaPosition", Ask(&IconMedia::position, call.icon)),
+    VARIABLE_ROW("MediaLength", Ask(&IconMedia::length, call.icon)),
+    VARIABLE_ROW("MediaRate", Ask(&IconMedia::rate, call.icon)),
+};
+
+}  // namespace
+
+void SetIconMedia(IconType type, const IconMedia& media) {
+    mediaOfType[type] = media;
+    if (media.start != nullptr) SetIconExecutor(type, ExecMediaIcon);
+}
+
+void StartMediaFunctions() {
+    SetFunctionHandlers(kFunctions);
+    SetVariableHandlers(kVariables);
+}
+
+}  // namespace player

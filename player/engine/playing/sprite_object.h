@@ -1,0 +1,15 @@
+// What a sprite icon shows: a display object that hands drawing, the pointer and the keys to a plug-in's sprite actor,
+// as far as the actor's capabilities ask for them.
+#pragma once
+
+#include "player/display/objects/display_object.h"
+#include "player/host/assets/modlet_asset.h"
+
+namespace player {
+
+DisplayObjectPtr ModletMediaOpen(NodeId icon);  // and adds it; null after a message to the learner
+ModletSpritePtr SpriteOfIcon(NodeId icon);      // null while it does not show
+
+void StartSpriteObjects();  // start-up: hands them to the display icons and the learner's records
+
+}  // namespace player

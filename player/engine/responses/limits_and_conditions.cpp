@@ -1,0 +1,178 @@
+// The responses that need no input: conditions, limits of time and limits of tries.
+#include "platform/controls/dialogs.h"
+#include "player/engine/responses/entry_field.h"
+#include "player/engine/responses/interaction.h"
+#include "player/engine/responses/response_handlers.h"
+#include "player/engine/state/branch_data.h"
+#include "player/engine/state/clocks.h"
+#include "player/engine/state/tasks.h"
+#include "player/engine/state/triggers.h"
+#include "player/engine/walk/jumps.h"
+#include "player/script/language/property_value.h"
+#include "player/store/icons/icon_items.h"
+
+namespace player {
+
+namespace {
+
+// --- Conditions ---
+
+bool ConditionHolds(NodeId response) { return IconPropBool(response, kConditionExpression, false); }
+
+AutoMatch AutoMatchOf(NodeId response) {
+    return ResponseIsPerpetual(response) ? AutoMatch::kBecomesTrue : Setting(response, kConditionAutoMatch);
+}
+
+void TellPolled(NodeId response, ResponseMsg code) {
+    switch (code) {
+        case ResponseMsg::kArm:
+        case ResponseMsg::kRearm:
+        case ResponseMsg::kReshow: return QueueTask(TaskKind::kCondition, 0, response, 1);
+        case ResponseMsg::kDisarm:
+        case ResponseMsg::kDisable:
+        case ResponseMsg::kEraseDisplays: return RemoveEngineTask(TaskKind::kCondition, 0, response);
+        default: return;
+    }
+}
+
+// The two reasons for which a condition's trigger rests.
+constexpr IconField kDisabled = IconField::kSyncJumped, kSuspended = IconField::kSyncSuspended;
+
+void SetResting(NodeId response, IconField reason, bool rests) {
+    IconRunStateSet(response, reason, rests);
+    EnableTrigger(response, kConditionExpression,
+                  IconRunStateGet(response, kDisabled) == 0 && IconRunStateGet(response, kSuspended) == 0);
+}
+
+bool WatchCondition(NodeId response) {
+    return AttachIconTrigger(TriggerKind::kResponse, response, kConditionExpression, kTruthOnly);
+}
+
+void NoteCondition(NodeId response) {
+    SetTriggerValue(response, kConditionExpression, int32_t{ConditionHolds(response)});
+}
+
+// A condition that has become true while the trigger rested fires now.
+void CatchUp(NodeId response) {
+    SetResting(response, kDisabled, false);
+    if (!WatchCondition(response)) return;
+    ScriptValue before = GetTriggerValue(response, kConditionExpression);
+    if (!before.IsCleared() && !ValueIsTrue(before) && ConditionHolds(response)) {
+        MarkTriggerPending(response, kConditionExpression);
+    } else {
+        NoteCondition(response);
+    }
+}
+
+// The trigger outlives the erasing of the interaction's displays: the next try needs it, and its value.
+void TellWatched(NodeId response, ResponseMsg code) {
+    switch (code) {
+        case ResponseMsg::kArm:
+            SetResting(response, kDisabled, false);
+            SetResting(response, kSuspended, false);
+            if (WatchCondition(response)) NoteCondition(response);
+            return;
+        case ResponseMsg::kRearm: SetResting(response, kSuspended, false); [[fallthrough]];
+        case ResponseMsg::kReshow: return CatchUp(response);
+        case ResponseMsg::kDisable: return SetResting(response, kDisabled, true);
+        case ResponseMsg::kSuspend: return SetResting(response, kSuspended, true);
+        case ResponseMsg::kResume: return SetResting(response, kSuspended, false);
+        case ResponseMsg::kDisarm: return DropResponseTriggers(response);
+        default: return;
+    }
+}
+
+// --- Time limits ---
+
+uint32_t TimeLimitOf(NodeId response) { return ClockTicks(IconPropReal(response, kTimeLimitExpression, 0)); }
+
+void StartLimit(NodeId response) {
+    if (WorldGetNodeItemPtr(response, kTimeLimitExpression).empty()) return;
+    ClockStart(response, TimeLimitOf(response), Setting(response, kTimeLimitShowsCountdown),
+               ClockOwner::kResponse);
+}
+
+void RearmLimit(NodeId response) {
+    if (ClockOf(response) == nullptr) {
+        SetResponseArmed(response, true);
+        StartLimit(response);
+    } else if (Setting(response, kTimeLimitRestartsEachTry)) {
+        ClockRestartWith(response, TimeLimitOf(response));
+    }
+}
+
+void ResumeLimit(NodeId response) {
+    const Clock* clock = ClockOf(response);
+    Interruption mode = Setting(response, kTimeLimitInterruption);
+    if (clock == nullptr || mode == Interruption::kKeepsCounting) return;
+    bool staysOver = clock->timer.held && !Setting(response, kTimeLimitRestartsEachTry);
+    ClockResumeOwn(response);
+    if (mode == Interruption::kRestarts || (mode == Interruption::kRestartsIfRunning && !staysOver)) {
+        ClockRestartWith(response, TimeLimitOf(response));
+    }
+}
+
+}  // namespace
+
+bool HandleConditional(NodeId response, const ResponseMessage& message) {
+    if (message.code == ResponseMsg::kMatchTest) return ConditionHolds(response);
+    if (message.code == ResponseMsg::kArm) SetResponseArmed(response, true);
+    if (message.code == ResponseMsg::kConditionChanged && message.value)
+        LeaveInteractionIcon(response, false);
+    if (AutoMatchOf(response) == AutoMatch::kWhileTrue) TellPolled(response, message.code);
+    if (AutoMatchOf(response) == AutoMatch::kBecomesTrue) TellWatched(response, message.code);
+    return false;
+}
+
+bool PollCondition(uint32_t, NodeId response) {
+    if (!NodeParentIsType4(response)) return false;
+    if (!ConditionHolds(response)) return true;
+    LeaveInteractionIcon(response, false);
+    return false;
+}
+
+void RecallCondition(NodeId response) {
+    if (NodeGetKind(response) != kConditionalResponse || AutoMatchOf(response) != AutoMatch::kBecomesTrue)
+        return;
+    if (GetTriggerValue(response, kConditionExpression).IsCleared()) NoteCondition(response);
+}
+
+bool HandleTimeLimit(NodeId response, const ResponseMessage& message) {
+    switch (message.code) {
+        case ResponseMsg::kArm: SetResponseArmed(response, true); [[fallthrough]];
+        case ResponseMsg::kRestore: StartLimit(response); break;
+        case ResponseMsg::kRearm: RearmLimit(response); break;
+        case ResponseMsg::kDisarm:
+        case ResponseMsg::kHide: ClockErase(response); break;
+        case ResponseMsg::kSuspend:
+            if (Setting(response, kTimeLimitInterruption) != Interruption::kKeepsCounting)
+                ClockPauseOwn(response);
+            break;
+        case ResponseMsg::kResume: ResumeLimit(response); break;
+        case ResponseMsg::kShow:
+            if (Setting(response, kTimeLimitShowsCountdown)) {
+                ClockStart(response, TimeLimitOf(response), true, ClockOwner::kIcon);
+            }
+            break;
+        default: break;
+    }
+    return false;
+}
+
+void TimeLimitReached(NodeId response) {
+    if (!ResponseIsActive(response)) return;
+    if (const Clock* clock = ClockOf(response); clock != nullptr && clock->shown) {
+        platform::MessageBeep(platform::BoxIcon::kNone);
+    }
+    CommitEntryText(NodeGetParent(response));
+    GoTo(response, 0);
+}
+
+bool HandleTriesLimit(NodeId response, const ResponseMessage& message) {
+    return message.code == ResponseMsg::kMatchTest &&
+           IconRunStateGet(response, IconField::kTimesTaken) == 0 &&
+           int64_t{BranchDataOf(NodeGetParent(response)).count} >=
+               IconPropLong(response, kTriesLimitExpression, 0);
+}
+
+}  // namespace player

@@ -1,0 +1,9 @@
+// DrawLine, DrawBox and DrawCircle: the learner drags a shape out of the last click. Meanwhile the piece is paused and
+// the shape is inverted over the finished picture; on release it joins the calling icon's function picture.
+#pragma once
+
+namespace player {
+
+void StartRubberBands();  // start-up: the three rows
+
+}  // namespace player

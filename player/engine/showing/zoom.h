@@ -1,0 +1,14 @@
+// The two transitions that act on one object instead of an area: its picture grows out of its centre, or shrinks into it.
+#pragma once
+
+#include "player/engine/showing/icon_objects.h"
+
+namespace player {
+
+enum class Zoom { kErase, kShow };
+
+// After the object was added, or before it goes, when it stays hidden. Nothing unless a zoom is the pending transition
+// and the object an icon's own display.
+void ZoomIconObject(ObjectKind kind, NodeId icon, Zoom mode);
+
+}  // namespace player

@@ -1,7 +1,0 @@
-#include "player/engine/walk/stage.h"
-
-namespace player {
-
-Stage stage;
-
-}  // namespace player

@@ -1,0 +1,33 @@
+// Keeps an eye on one running evaluation: on the memory that it takes, and on the time since the host was last asked
+// whether it may go on. The interpreter counts the turns of loops itself; but a single call, or a step on a large
+// list, may take as long as a million turns.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+
+#include "player/script/values/script_memory.h"
+
+namespace player {
+
+class ScriptWatch {
+ public:
+    // An evaluation that finds the memory full may still run, so that it can free some.
+    bool IsOutOfMemory() const { return ScriptMemory::used() > ceiling_; }
+
+    // After each step of unknown cost. The clock is read only after several: it takes longer than most of them.
+    bool HostIsDue() { return --stepsUntilReading_ < 0 && ReadClock(); }
+    void NoteHostAsked() { askedAt_.reset(); }
+
+ private:
+    static constexpr int kStepsBetweenReadings = 16;
+
+    bool ReadClock();
+
+    size_t ceiling_ = std::max(ScriptMemory::kBound, ScriptMemory::used());
+    int stepsUntilReading_ = kStepsBetweenReadings;
+    std::optional<uint32_t> askedAt_;  // the first reading since then
+};
+
+}  // namespace player

@@ -1,0 +1,120 @@
+// Pieces in the real program that fetch from a server of the test's own. "$" in their texts is its address.
+#include <gmock/gmock.h>
+
+#include "tests/engine/played_piece.h"
+#include "tests/platform/test_server.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+// One red pixel; and a second of silence at 11025 bytes.
+const std::string kGif = "GIF89a\1\0\1\0\x80\0\0\xFF\0\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2\x44\1\0;"s;
+const std::string kWave =
+    "RIFF\x35\x2B\0\0WAVEfmt \x10\0\0\0\1\0\1\0\x11\x2B\0\0\x11\x2B\0\0\1\0\x08\0data\x11\x2B\0\0"s +
+    std::string(11025, '\x80');
+
+class Downloads : public testing::Test {
+ protected:
+    std::string Piece(std::string icons) const {
+        for (size_t at; (at = icons.find('$')) != icons.npos;) icons.replace(at, 1, server_.Url(""));
+        return "piece \"Net\"\nvariable text\nvariable start\n" + icons;
+    }
+    TestServer server_;
+};
+
+TEST_F(Downloads, APieceFetchesATextAnImageAndASound) {
+    server_.PutChunked("/text", "one\r\ntwo\n" + NumberedText(40'000));
+    server_.PutRedirect("/red.gif?v=1.2/x.txt", "/moved");
+    server_.PutFile("/moved", kGif);
+    server_.PutFile("/bell.wav", kWave);
+    PlayedPiece piece(Piece(R"(
+calculation "Text"
+    script
+        text := ReadURL("$/text")
+        Note(GetLine(text, 2) ^ " " ^ CharCount(text) ^ " " ^ IOStatus ^ " ")
+        Note(ReadExtFile("$/missing") ^ IOStatus ^ " " ^ ReadExtFile("file:C:\\NEAR.TXT") ^ " ")
+        GlobalPreroll := 4000
+        start := SystemSeconds
+display "Image"
+    image 10,10 30,30 linked "$/red.gif?v=1.2/x.txt"
+sound "Sound"
+    audio linked "$/bell.wav"
+sound "Again"
+    audio linked "$/bell.wav"
+sound "Missing"
+    audio linked "$/missing.wav"
+calculation "End"
+    script
+        Note(Int(SystemSeconds - start) ^ " " ^ Bandwidth(#external, 1) ^ " " ^ Bandwidth(7, 0))
+wait "Stay"
+    time = "5"
+)"));
+    piece.Write("c/NEAR.TXT", "near");
+    EXPECT_EQ(piece.Play("wait 3000\nshot a.png\n"),
+              "two 31999 0 5006 near 2 " + std::to_string(kGif.size() + kWave.size()) + " 0");
+    EXPECT_EQ(piece.Shot("a.png").Count(0xFF0000), 400);
+    EXPECT_EQ(piece.output(), "sound 11025 Hz mono\nsound 11025 Hz mono\n");
+    EXPECT_EQ(server_.Requests("/bell.wav"), 1);
+}
+
+TEST_F(Downloads, WhatIsPreloadedIsNotFetchedAgainUntilItIsUnloaded) {
+    server_.PutFile("/red.gif", kGif);
+    server_.PutFile("/bell.wav", kWave);
+    PlayedPiece piece(Piece(R"(
+calculation "Ahead"
+    script
+        Note(NetPreload(IconID@"Media") ^ " ")
+        Unload(IconID@"Sound")
+map "Media"
+    display "Image"
+        image 10,10 30,30 linked "$/red.gif"
+    sound "Sound"
+        audio linked "$/bell.wav"
+calculation "End"
+    script
+        Note(Bandwidth("external", 1))
+wait "Stay"
+    time = "5"
+)"));
+    EXPECT_EQ(piece.Play("wait 3000\nshot a.png\n"), "3 " + std::to_string(kWave.size()));
+    EXPECT_EQ(piece.Shot("a.png").Count(0xFF0000), 400);
+    EXPECT_EQ(server_.Requests("/red.gif"), 1);
+    EXPECT_EQ(server_.Requests("/bell.wav"), 2);
+}
+
+TEST_F(Downloads, SilenceEndsByEscapeOrAfterThirtySecondsAndHalfATextIsNone) {
+    server_.PutSilence("/silent");
+    server_.Put("/cut", TestServer::Head(10) + "half");
+    PlayedPiece piece(Piece(R"(
+calculation "Fetch"
+    script
+        repeat with text in ["/silent", "/silent", "/cut"]
+            start := SystemSeconds
+            Note(ReadURL("$" ^ text) ^ IOStatus ^ "/" ^ Int(SystemSeconds - start) ^ " ")
+        end repeat
+)"));
+    EXPECT_EQ(piece.Play("wait 1000\nkey A\nwait 1000\nkey Esc\nwait 40000\n"), "5006/2 5006/30 5006/0 ");
+}
+
+TEST_F(Downloads, TheProfileIsLoggedAtQuitWhenAFileAsksForIt) {
+    PlayedPiece piece(Piece(R"(
+calculation "Read"
+    script
+        start := Bandwidth(#piece, 1)
+        text := ReadExtFile("C:\\NEAR.TXT")
+        ResetBandwidth(#piece)
+        Note(Bandwidth(0, 1) - start)
+        Quit(0)
+)"));
+    piece.Write("c/NEAR.TXT", "near");
+    piece.Write("c/BIN/NETPROF.on", "");
+    std::filesystem::copy_file(piece.program, piece.Path("c/BIN/q6play"));
+    std::filesystem::create_symlink(BinariesFolder() + "/libplatform.so", piece.Path("c/BIN/libplatform.so"));
+    piece.program = piece.Path("c/BIN/q6play");
+    EXPECT_EQ(piece.Play("wait 100\n"), "4");  // without a bandwidth there is nothing to reset
+    EXPECT_THAT(piece.Read("c/BIN/NETPROF.txt"),
+                testing::MatchesRegex("INET_READ_FILE +BytesRead = [0-9]+ .*\n"));
+}
+
+}  // namespace

@@ -1,0 +1,216 @@
+// Movie and video icons in the real program.
+#include <gmock/gmock.h>
+
+#include "tests/engine/played_piece.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr uint32_t kRed = 0xFF0000, kGreen = 0x00FF00, kBlue = 0x0000FF, kYellow = 0xFFFF00;
+
+// The first pixel is red, green and blue, a second each; the next one is always white, on a yellow ground.
+std::string Lights(const std::string& settings, const std::string& rest = "") {
+    std::string text = R"(
+piece "Movies"
+    resumes
+variable speed = 0
+display "Ground"
+    rectangle 0,0 100,100 fill yellow
+movie "Lights"
+    positioning = 1
+    position = i16 10 10
+    frames 1
+)";
+    for (const std::string color : {"FF0000", "00FF00", "0000FF"})
+        text += "        frame\n            o = " + color + "\n            w = FFFFFF\n            ow\n";
+    return text + settings + rest + "wait \"End\"\n    time = \"1000\"\n";
+}
+
+std::string Script(const std::string& statement) {
+    return "calculation \"C\"\n    script\n        " + statement + '\n';
+}
+std::string Wait(const std::string& seconds) { return "wait \"W\"\n    time = \"" + seconds + "\"\n"; }
+
+std::vector<uint32_t> Seen(PlayedPiece& piece, std::string* log = nullptr) {
+    const std::string noted = piece.Play(
+        "wait 500\nshot 0.png\nwait 1000\nshot 1.png\nwait 1000\nshot 2.png\nwait 1000\nshot 3.png\n");
+    if (log != nullptr) *log = noted;
+    std::vector<uint32_t> colors;
+    for (const char* name : {"0.png", "1.png", "2.png", "3.png"})
+        colors.push_back(piece.Shot(name).At(10, 10));
+    return colors;
+}
+
+TEST(FrameMovie, PlaysItsRangeAsItsIconSays) {
+    const std::pair<std::string, std::vector<uint32_t>> kCases[] = {
+        {"    play = fixed\n", {kRed, kGreen, kBlue, kBlue}},
+        {"    play = repeatedly\n", {kRed, kGreen, kBlue, kRed}},
+        {"    play = fixed\n    rate = \"-1\"\n", {kBlue, kGreen, kRed, kRed}},
+        {"    first_frame = \"2\"\n    last_frame = \"99\"\n", {kGreen, kBlue, kGreen, kBlue}},
+        {"    play = fixed\n    every_frame\n    rate = \"1\"\n", {kRed, kGreen, kBlue, kBlue}},
+        {"    play = in_motion\n", {kRed, kRed, kRed, kRed}},
+    };
+    for (const auto& [settings, colors] : kCases) {
+        PlayedPiece piece(Lights(settings));
+        EXPECT_EQ(Seen(piece), colors) << settings;
+    }
+}
+
+TEST(FrameMovie, WhiteLetsThroughOnlyWhenKeyed) {
+    for (const auto& [settings, color] :
+         {std::pair("", 0xFFFFFFu), std::pair("    transparency = 0\n", kYellow)}) {
+        PlayedPiece piece(Lights(settings));
+        piece.Play("wait 1500\nshot a.png\n");
+        EXPECT_EQ(piece.Shot("a.png").At(11, 10), color);
+    }
+}
+
+TEST(FrameMovie, ScriptsPauseSeekAndChangeTheRate) {
+    PlayedPiece paused(Lights(
+        "    concurrency = concurrent\n",
+        Script("MediaPause(IconID@\"Lights\", 1)") + Script("MediaSeek(IconID@\"Lights\", 3)") + Wait("2") +
+            Script("Note(MediaPosition@\"Lights\" ^ MediaLength@\"Lights\" ^ MoviePlaying)") +
+            Script("MediaPause(IconID@\"Lights\", 0)")));
+    std::string log;
+    EXPECT_EQ(Seen(paused, &log), std::vector({kBlue, kBlue, kBlue, kRed}));
+    EXPECT_EQ(log, "331");
+
+    PlayedPiece watched(
+        Lights("    concurrency = perpetual\n    rate = \"speed\"\n", Wait("2") + Script("speed := 1")));
+    EXPECT_EQ(Seen(watched), std::vector({kRed, kRed, kRed, kGreen}));
+}
+
+TEST(FrameMovie, SyncPointsComeAtTheirFrames) {
+    PlayedPiece piece(Lights(R"(    play = fixed
+    calculation "Second"
+        sync_condition = "MediaPosition@\"Lights\" = 2"
+        script
+            Note(MediaPosition@"Lights" ^ MoviePlaying)
+)",
+                             Script("Note(\" \" ^ MediaPosition@\"Lights\" ^ MoviePlaying)")));
+    EXPECT_EQ(piece.Play("wait 4000\n"), "21 30");
+}
+
+TEST(FrameMovie, PlaysOnceForAMotion) {
+    PlayedPiece piece(Lights("    play = per_motion\n    cycles = \"1\"\n", Wait("1") + R"(motion "Go"
+    target "Lights" to 80,10
+    time = "0.6"
+)" + Script("Note(MediaPosition@\"Lights\")")));
+    EXPECT_EQ(piece.Play("wait 2500\nshot a.png\n"), "3");
+    EXPECT_EQ(piece.Shot("a.png").At(80, 10), kBlue);
+    EXPECT_EQ(piece.Shot("a.png").At(10, 10), kYellow);
+}
+
+TEST(FrameMovie, GoesOnFromItsFrameInTheNextSession) {
+    PlayedPiece piece(Lights("    play = fixed\n", Script("Note(\"over\")")));
+    EXPECT_EQ(piece.Play("wait 1500\n"), "");
+    std::string log;
+    EXPECT_EQ(Seen(piece, &log), std::vector({kGreen, kBlue, kBlue, kBlue}));
+    EXPECT_EQ(log, "over");
+}
+
+// Drivers lie beside the program, so it is copied into the test's folder.
+void Install(PlayedPiece& piece, const std::string& library, const std::string& name) {
+    namespace fs = std::filesystem;
+    const fs::path from = BinariesFolder(), to = piece.Path("c/PLAYER");
+    fs::create_directories(to);
+    fs::copy_file(from / "q6play", to / "q6play");
+    fs::create_symlink(from / "libplatform.so", to / "libplatform.so");
+    fs::copy_file(from / "TEST_LIBRARIES" / (library + ".so"), to / name);
+    piece.program = to / "q6play";
+}
+
+const std::string kReel = R"(
+piece "Reels"
+movie "Reel"
+    external_movie = u16 8192 u32 0 u16 0 0 0 0
+    file = "\"A.REL\""
+    play = fixed
+    first_frame = "11"
+)";
+
+TEST(DriverMovie, IsOpenedPlayedDrawnAndClosed) {
+    PlayedPiece piece(kReel + "    times = \"2\"\n" +
+                      Script("Note(MediaPosition@\"Reel\" ^ \" \" ^ GetMovieInstance(IconID@\"Reel\"))") +
+                      Wait("9"));
+    Install(piece, "reel_driver", "REEL.XMO");
+    piece.Write("c/PLAYER/OLD.XMO", "MZ of the old machine");
+    piece.Write("c/A.REL", "");
+    EXPECT_EQ(piece.Play("wait 3000\nshot a.png\n"), "20 4711");
+    EXPECT_THAT(piece.Read("REEL.LOG"),
+                testing::StartsWith("4 10 7 11 11 13 22 15 25 17:10 19 17:10 16:19> 17:10 16:19> "));
+    EXPECT_THAT(piece.Read("REEL.LOG"), testing::EndsWith(" 5 6 "));
+    EXPECT_EQ(piece.Shot("a.png").Count(219 << 8), 40 * 30);
+}
+
+TEST(DriverMovie, APreloadedOneOutlivesItsDisplay) {
+    PlayedPiece piece(kReel + "    rate = \"-10\"\n" + Script("Preload(IconID@\"Reel\")") +
+                      Script("EraseIcon(IconID@\"Reel\")") +
+                      Script("Note(GetMovieInstance(IconID@\"Reel\"))") + Script("Unload(IconID@\"Reel\")") +
+                      Script("Note(\" \" ^ GetMovieInstance(IconID@\"Reel\"))"));
+    Install(piece, "reel_driver", "REEL.XMO");
+    piece.Write("c/A.REL", "");
+    EXPECT_EQ(piece.Play("wait 3000\n"), "4711 0");
+    EXPECT_THAT(piece.Read("REEL.LOG"), HasSubstr("17:19 16:10< "));
+}
+
+TEST(DriverMovie, AFileIsAskedForAndAMissingDriverIsTold) {
+    PlayedPiece piece(kReel + Script("Note(\"on\")"));
+    piece.Write("c/FILMS/B.REL", "");
+    EXPECT_EQ(piece.Play("file C:\\FILMS\\B.REL\nwait 1000\n"), "on");
+    EXPECT_THAT(piece.output(), HasSubstr("message 101 \"Unable to load external movie driver for: B.REL."));
+    EXPECT_THAT(piece.Read("c/WINDOWS/Q6W.INI"), HasSubstr("Movies=C:\\FILMS"));
+}
+
+const std::string kClip = R"(
+video "Clip"
+    first_frame = "100"
+    last_frame = "150"
+    speed = 3
+    shows_picture
+    first_channel
+)";
+const std::string kChosen = "[Video]\r\nPort=COM1\r\nPlayer=spinner\r\nPlayerDriver=DISC.VDR\r\n";
+
+TEST(Video, WithoutDevicesTheLearnerIsAskedOnce) {
+    PlayedPiece piece("piece \"V\"" + kClip + kClip +
+                      Script("Note(VideoFrame ^ VideoResponding ^ VideoSpeed(6))"));
+    EXPECT_EQ(piece.Play("answer Continue Without Video\nwait 1000\n"), "000");
+    EXPECT_THAT(piece.output(), HasSubstr("message 208"));
+    EXPECT_EQ(piece.output().find("message"), piece.output().rfind("message"));
+}
+
+TEST(Video, TheWalkWaitsForThePlayer) {
+    PlayedPiece piece("piece \"V\"" + kClip +
+                      Script("Note(VideoFrame ^ VideoDone ^ VideoResponding ^ VideoSend(\"hi\", 0))") +
+                      Script("VideoPlay(70000)"));
+    Install(piece, "disc_driver", "DISC.VDR");
+    piece.Write("c/WINDOWS/Q6W.INI", kChosen);
+    EXPECT_EQ(piece.Play("wait 3000\n"), "15011hi!");
+    EXPECT_THAT(piece.Read("DISC.LOG"),
+                testing::StartsWith("1:COM1 9:3 5:100 12:1 11:0 10:1 4:150 4:65535 "));
+    EXPECT_THAT(piece.Read("DISC.LOG"), testing::EndsWith("10:0 2:0 "));
+}
+
+TEST(Video, TheSetupDialogOpensTheChosenDevice) {
+    PlayedPiece piece("piece \"V\"" + kClip + Script("Note(VideoFrame)"));
+    Install(piece, "disc_driver", "DISC.VDR");
+    piece.Write("c/WINDOWS/Q6W.INI", "[Video]\r\nPort=COM2\r\nPlayer=Spinner\r\nPlayerDriver=GONE.VDR\r\n");
+    setenv("Q6_PORTS", "/dev/null:/dev/ptmx", 1);
+    EXPECT_EQ(piece.Play("answer Setup Video\nanswer OK\nwait 3000\n"), "150");
+    EXPECT_THAT(piece.output(), HasSubstr("message 18"));
+    EXPECT_THAT(piece.Read("c/WINDOWS/Q6W.INI"), HasSubstr("PlayerDriver=DISC.VDR"));
+}
+
+TEST(Video, TheControllerHoldsTheWalkUntilItIsClosed) {
+    PlayedPiece piece("piece \"V\"" + kClip + "    controller\n    button_place = i16 50 50\n" +
+                      Script("Note(\"on\")"));
+    Install(piece, "disc_driver", "DISC.VDR");
+    piece.Write("c/WINDOWS/Q6W.INI", kChosen);
+    EXPECT_EQ(piece.Play("wait 3000\nclick 60,75\nwait 3000\n"), "");
+    EXPECT_THAT(piece.Read("DISC.LOG"), HasSubstr("9:5 4:100 "));
+    EXPECT_EQ(piece.Play("wait 3000\nclick 55,55\nwait 1000\n"), "on");
+}
+
+}  // namespace

@@ -1,0 +1,92 @@
+// Texts of display icons in the real program.
+#include "tests/engine/played_piece.h"
+
+namespace {
+
+constexpr uint32_t kRed = 0xFF0000, kBlue = 0x0000FF;
+
+// Its characters are 12 pixels wide, its lines 24 high.
+std::string Piece(const std::string& settings, const std::string& icons) {
+    return "piece \"Text\"\n" + settings + R"(
+style "default" font "Courier New" size 15 bold color red
+style "blue" color blue decimals 2
+style "hot" hot click highlights
+variable n = 5
+)" + icons;
+}
+
+constexpr const char* kCounter = R"(
+display "Count"
+    updates_variables
+    text 10,10 130,34 "n=<blue>{n}"
+wait "First"
+    ends_by_key
+calculation "Grow"
+    script
+        n := 1234567
+wait "Second"
+    ends_by_key
+calculation "Shrink"
+    script
+        n := 5
+wait "Last"
+    ends_by_key
+)";
+
+TEST(TextMember, AValueFollowsItsVariableAlsoAfterResuming) {
+    PlayedPiece piece(Piece("    resumes\n    order big", kCounter));
+    piece.Play("wait 100\nshot short.png\nkey Enter\nwait 100\nshot long.png\n");
+    piece.Play("wait 100\nshot resumed.png\nkey Enter\nwait 100\nshot back.png\n");
+    const platform::Rect secondLine(10, 34, 130, 58);
+    EXPECT_GT(piece.Shot("short.png").Count(kBlue), 100);
+    EXPECT_EQ(piece.Shot("short.png").Count(kBlue, secondLine), 0);
+    EXPECT_GT(piece.Shot("long.png").Count(kBlue, secondLine), 20);
+    EXPECT_TRUE(piece.Shot("resumed.png") == piece.Shot("long.png"));
+    EXPECT_TRUE(piece.Shot("back.png") == piece.Shot("short.png"));
+}
+
+TEST(TextMember, AValueDrawnDirectlyLeavesNothingOfTheOneBefore) {
+    std::string counter = kCounter;
+    counter.insert(counter.find("    updates_variables"), "    direct\n");
+    PlayedPiece piece(Piece("", counter));
+    piece.Play("wait 100\nshot short.png\nkey Enter\nwait 100\nkey Enter\nwait 100\nshot back.png\n");
+    EXPECT_TRUE(piece.Shot("back.png") == piece.Shot("short.png"));
+}
+
+TEST(TextMember, HotTextCountsWhenItIsLetGoInside) {
+    PlayedPiece piece(Piece("", R"(
+style "twice" hot double
+display "Page"
+    text 0,0 240,72 ink opaque "<hot>one two<>\r<twice>three<>\rfour"
+wait "Clicks"
+    time = "3"
+calculation "Tell"
+    script
+        Note(HotTextClicked ^ "|" ^ WordClicked ^ "|" ^ LineClicked)
+)"));
+    const std::string end = "wait 4000\n";
+    EXPECT_EQ(piece.Play("wait 100\npress 18,10\nwait 100\nshot down.png\nrelease 66,10\n" + end),
+              "one two|one|1");
+    EXPECT_EQ(piece.Shot("down.png").Count(kRed, {0, 0, 84, 24}), 0);  // inverted
+    EXPECT_EQ(piece.Play("wait 100\npress 18,10\nrelease 18,60\n" + end), "|one|1");
+    EXPECT_EQ(piece.Play("wait 100\nclick 18,34\n" + end), "|three|2");
+    EXPECT_EQ(piece.Play("wait 100\ndouble 18,34\n" + end), "three|three|2");
+}
+
+TEST(TextMember, ScriptsReadStoredTexts) {
+    PlayedPiece piece(Piece("", R"(
+display "Page"
+    text 10,10 130,34 "one"
+    text 10,50 130,74
+        two\
+        fold
+
+        three
+calculation "Read"
+    script
+        Note(GetDispText(IconID@"Page", 2) ^ "|" ^ GetDispText(IconID@"Page", 3) ^ "|" ^ DisplayText@"Page")
+)"));
+    EXPECT_EQ(piece.Play("wait 100\n"), "twofold\r\n\r\nthree||one\r\ntwofold\r\n\r\nthree");
+}
+
+}  // namespace

@@ -1,0 +1,90 @@
+// Functions and variables that ask the machine or the piece's stored data, and scripts that must not hang the player.
+#include <gtest/gtest.h>
+
+#include "tests/engine/played_piece.h"
+
+namespace {
+
+TEST(ScriptRows, AskAndPlaceTheWindow) {
+    PlayedPiece piece(R"(piece "Demo"
+    window = i16 0 0 400 300
+calculation "Ask"
+    script
+        ResizeWindow(200, 100)
+        MoveWindow(50, 70)
+        Note(WindowLeft ^ "," ^ WindowTop ^ " " ^ WindowWidth ^ "x" ^ WindowHeight ^ " " ^ ScreenWidth)
+        repeat while ~MouseDown
+        end repeat
+        Note(" " ^ CursorX ^ "," ^ CursorY ^ " " ^ ShiftDown ^ ControlDown ^ RightMouseDown)
+        WaitMouseUp()
+        Note(" " ^ MouseDown ^ " " ^ CursorX)
+)");
+    EXPECT_EQ(
+        piece.Play(
+            "wait 300\nhold Shift\npress 20,30\nwait 300\nmove 25,30\nwait 50\nrelease 25,30\nwait 300\n"),
+        "70,50 200x100 640 20,30 100 0 25");
+}
+
+TEST(ScriptRows, ReadWhatIconsStore) {
+    PlayedPiece piece(R"(piece "Demo"
+calculation "Ask"
+    script
+        Note(IconTitleShort(IconID@"Page-- first") ^ "|" ^ (PageContaining(IconID@"Deep") = IconID@"Page-- first"))
+        Note(PageContaining(IconID@"Ask") ^ PageContaining(IconID@"Deep", IconID@"Ask") ^ "|")
+        Note(String(GetPostSize(IconID@"Deep", #display)) ^ String(GetPostSize(IconID@"Typed", #response)))
+        Note(GetPostSize(IconID@"Deep", #response) ^ "|" ^ Keywords(IconID@"Deep"))
+        Note(SetMotionObject(IconID@"Move", IconID@"Deep") ^ SetMotionObject(IconID@"Ask", IconID@"Deep"))
+        Note("|" ^ RGB(300, 1, 2) ^ "|" ^ CutIcons() ^ String(GetSelectedIcons()))
+        Quit()
+framework "Book"
+    map "Page-- first"
+        display "Deep"
+            item 75 = i16 30 40
+motion "Move"
+interaction "Question"
+    map "Typed" kind 2
+)");
+    EXPECT_EQ(piece.Play("wait 300\n"), "Page|100|point(30, 40)point(170, 18)|10|131372|0[]");
+}
+
+TEST(ScriptRows, LibrariesAreFoundOnTheSearchPath) {
+    PlayedPiece piece(R"(piece "Demo"
+    item 38 = text "C:\\OWN"
+calculation "Ask"
+    script
+        Note(SearchPath)
+        SearchPath := "C:\\X"
+        Note(" " ^ SearchPath)
+        Initialize()
+        Note(" " ^ SearchPath)
+        Quit()
+display "Logo"
+    link "SHARED.Q6E" 7 "Logo"
+)");
+    for (const char* folder : {"c/LIBS", "c/WINDOWS"})
+        std::filesystem::create_directories(piece.Path(folder));
+    piece.Add("LIBS/SHARED.Q6E", "library \"Shared\"\ndisplay \"Logo\"\n");
+    piece.Write("c/WINDOWS/Q6W.INI", "[Directory]\r\nSearchPath=C:\\LIBS\r\n[PIECE]\r\nSearchPath=D:\\\r\n");
+    EXPECT_EQ(piece.Play("wait 300\n"), R"(C:\OWN;D:\;C:\LIBS C:\X C:\OWN;D:\;C:\LIBS)");
+    EXPECT_EQ(piece.output(), "");
+}
+
+TEST(ScriptRows, ALoopOfSlowStepsHearsTheCloseBox) {
+    PlayedPiece piece(R"(piece "Demo"
+variable a
+variable b
+variable turns
+calculation "Compare"
+    script
+        a := Array(1.5, 4000)
+        b := CopyList(a)
+        Note("begun")
+        repeat while a = b
+            turns := turns + 1
+            if turns = 30000 then Note(" and deaf")
+        end repeat
+)");
+    EXPECT_EQ(piece.Play("wait 100\n"), "begun");
+}
+
+}  // namespace

@@ -1,0 +1,24 @@
+#include "player/script/values/text_pattern.h"
+
+#include <gtest/gtest.h>
+
+namespace player {
+namespace {
+
+TEST(TextPattern, Matches) {
+    EXPECT_EQ(TextFind("cut", "c?t"), 3u);
+    EXPECT_EQ(TextFind("cart", "c?t"), kNoMatch);
+    EXPECT_EQ(TextFind("abcbc", "a*c"), 3u);
+    EXPECT_EQ(TextFind("abcbc", "a*c", {.longest = true}), 5u);
+    EXPECT_EQ(TextFind("abc", "a*"), 3u);
+    EXPECT_EQ(TextFind("a*c", "a\\*c"), 3u);
+    EXPECT_EQ(TextFind("abc", "a\\"), kNoMatch);
+    EXPECT_EQ(TextFind("HELLO, you", "hello you", {.ignoreCase = true}), kNoMatch);
+    EXPECT_EQ(TextFind("HELLO, you", "hello you", {.ignoreCase = true, .skipPunct = true}), 10u);
+    EXPECT_EQ(TextFind(std::string(5000, 'a'), "*a*a*a*a*a*b"), kNoMatch);
+    EXPECT_EQ(TextFind(std::string(5000, 'a'), "*a*a*a*a*a*b", {.longest = true}), kNoMatch);
+    EXPECT_EQ(PreparePattern("a\\|b -- note"), "a|b ");
+}
+
+}  // namespace
+}  // namespace player

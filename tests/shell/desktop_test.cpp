@@ -1,0 +1,75 @@
+// What the desktop and the user's folder can do to the running player.
+#include <gmock/gmock.h>
+
+#include "platform/controls/dialogs.h"
+#include "platform/windows/cursors.h"
+#include "player/shell/main_window.h"
+#include "player/ui/show_message.h"
+#include "tests/platform/test_screen.h"
+#include "tests/shell/rehearsed_player.h"
+#include "tests/store/test_pieces.h"
+
+namespace player {
+namespace {
+
+using namespace platform;
+using testing::HasSubstr;
+
+void WriteWaitingPiece(const RehearsedPlayer& player) {
+    auto piece =
+        MakeTestPiece("piece \"Waits\"\n    caption\n    resumes\nwait \"Long\"\n    time = \"1000\"\n");
+    player.Write("a.q6r", {piece.begin(), piece.end()});
+}
+
+InputEvent CloseBox() {
+    InputEvent close;
+    close.kind = InputEvent::kCloseBox;
+    return close;
+}
+
+TEST(DesktopTest, OnlyAltSpaceDropsTheSystemMenu) {
+    const std::pair<std::string, bool> kCases[] = {{"key AltX", false},
+                                                   {"key Alt", false},
+                                                   {"hold Alt\nfocus off\nfocus on", false},
+                                                   {"hold Alt\ntype  \nlet Alt", true}};
+    for (const auto& [steps, drops] : kCases) {
+        RehearsedPlayer player;
+        WriteWaitingPiece(player);
+        EXPECT_EQ(player.Play("wait 500\n" + steps + "\nkey c\nwait 500\nscreen still.png", "a.q6r").status,
+                  0);
+        EXPECT_EQ(player.Has("still.png"), !drops) << steps;
+    }
+}
+
+TEST(DesktopTest, TheCloseBoxLeavesAnOpenMenu) {
+    RehearsedPlayer player;
+    WriteWaitingPiece(player);
+    EXPECT_EQ(
+        player.Play("wait 500\nhold Alt\ntype  \nlet Alt\nclose\nwait 500\nscreen still.png", "a.q6r").status,
+        0);
+    EXPECT_FALSE(player.Has("still.png"));
+}
+
+TEST(DesktopTest, TheCloseBoxEndsBoxesThatHaveOneButton) {
+    TestScreen screen;
+    ASSERT_TRUE(RegisterMainWindowClass());
+    SetCursor(LoadCursor(kCursorWait));
+    screen.Then([] {
+        EXPECT_EQ(GetCursor(), LoadCursor(kCursorArrow));
+        PutInput(CloseBox());
+    });
+    EXPECT_EQ(ShowMessage(15, 1, "a", "b"), 1);
+    screen.AtNextLook(CloseBox());
+    ShowFatalBox("Internal Error", "here");
+}
+
+TEST(DesktopTest, AUserFolderThatCannotBeMadeIsNamed) {
+    RehearsedPlayer player;
+    WriteWaitingPiece(player);
+    std::filesystem::remove_all(player.Path("c"));
+    player.Write("c", "a file in its place");
+    EXPECT_THAT(player.Play("wait 500", "a.q6r").output, HasSubstr("/c cannot be made"));
+}
+
+}  // namespace
+}  // namespace player
