@@ -6,8 +6,8 @@
 
 #include "platform/desktops/machine.h"
 #include "player/engine/engine.h"
-#include "player/engine/walk/kernel.h"
 #include "player/engine/state/run_state.h"
+#include "player/engine/walk/kernel.h"
 #include "player/script/functions/functions.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/names.h"

@@ -51,8 +51,7 @@ BENCHMARK(RunScript)->DenseRange(0, std::size(kScripts) - 1)->Unit(benchmark::kM
 void Evaluate500Properties1000Times(benchmark::State& run) {
     std::string text = "piece \"Many\"\nvariable score = 5\n";
     for (int i = 0; i < 500; ++i)
-        text += "wait \"W" + std::to_string(i) + "\"\n    time = \"score > " + std::to_string(i) +
-                "\"\n";
+        text += "wait \"W" + std::to_string(i) + "\"\n    time = \"score > " + std::to_string(i) + "\"\n";
     piece::MakeOptions options;
     options.compile = piece::CompileScript;
     auto made = piece::MakePiece(text, options);

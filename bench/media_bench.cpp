@@ -1,12 +1,12 @@
 // From a sound icon to its first sample, for a stereo file of a minute: the real program plays a piece of many such
 // icons, each of which starts its sound and cuts off the last. "ms_a_sound" is what one adds to a piece without any.
 #include <benchmark/benchmark.h>
-#include <sys/resource.h>
 
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
+#include "bench/children.h"
 #include "tools/piece/piece_maker.h"
 #include "tools/piece/piece_scripts.h"
 
@@ -32,15 +32,6 @@ void WriteSound() {
     Write("S.WAV", out.bytes());
 }
 
-double ChildSeconds() {
-    rusage usage;
-    getrusage(RUSAGE_CHILDREN, &usage);
-    const auto seconds = [](timeval time) {
-        return static_cast<double>(time.tv_sec * 1000000 + time.tv_usec) / 1e6;
-    };
-    return seconds(usage.ru_utime) + seconds(usage.ru_stime);
-}
-
 // Processor seconds.
 double Play(int sounds) {
     std::string text = "piece \"Sounds\"\n";
@@ -53,9 +44,9 @@ double Play(int sounds) {
     const auto player = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "q6play";
     const std::string command = "SDL_VIDEODRIVER=dummy SDL_AUDIODRIVER=dummy Q6_HOME='" + kFolder.string() +
                                 "' '" + player.string() + "' 'C:\\P.Q6R'";
-    const double before = ChildSeconds();
+    const double before = ProcessorTimeOfChildren();
     if (std::system(command.c_str()) != 0) std::abort();
-    return ChildSeconds() - before;
+    return ProcessorTimeOfChildren() - before;
 }
 
 void SoundIconToFirstSample(benchmark::State& state) {

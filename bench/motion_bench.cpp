@@ -1,7 +1,7 @@
-// Transitions, motions and movies in the whole program, on the real clock and with a display that shows nothing. Each piece
-// writes down how long its part took; a piece that does nothing tells what starting and ending cost.
+// Transitions, motions and movies in the whole program, on the real clock. Each piece writes down how long its part
+// took; a piece that does nothing tells what starting and ending cost. They need a display (xvfb-run bench_motion):
+// the desktop library's driver that shows nothing cannot sleep, and wakes a thousand times a second.
 #include <benchmark/benchmark.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -9,6 +9,7 @@
 #include <fstream>
 #include <string>
 
+#include "bench/children.h"
 #include "tools/piece/piece_maker.h"
 #include "tools/piece/piece_scripts.h"
 
@@ -21,14 +22,7 @@ struct Cost {
     double processorSeconds = 0;
 };
 
-double ProcessorTimeOfChildren() {
-    rusage usage;
-    getrusage(RUSAGE_CHILDREN, &usage);
-    return static_cast<double>(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
-           static_cast<double>(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
-}
-
-Cost Play(const std::string& icons) {
+Cost Play(const fs::path& home, const std::string& icons) {
     auto made = piece::MakePiece(R"(
 piece "Measured"
 variable began = 0
@@ -40,8 +34,6 @@ calculation "Begin"
     script
         began := SystemSeconds
 )" + icons + R"(
-display "Shows what is pending"
-    rectangle 0,0 1,1
 calculation "End"
     script
         WriteExtFile("C:\\TOOK.TXT", (SystemSeconds - began) * 1000)
@@ -49,49 +41,65 @@ calculation "End"
 )",
                                  {piece::CompileScript, {}});
     if (!made) std::abort();
-    fs::path home = fs::temp_directory_path() / ("q6bench-" + std::to_string(getpid()));
-    fs::create_directories(home);
     std::ofstream(home / "P.Q6R") << std::string(made->begin(), made->end());
     fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "q6play";
-    std::string command = "SDL_VIDEODRIVER=dummy SDL_AUDIODRIVER=dummy Q6_HOME='" + home.string() + "' '" +
-                          program.string() + "' 'C:\\P.Q6R'";
+    std::string command =
+        "SDL_AUDIODRIVER=dummy Q6_HOME='" + home.string() + "' '" + program.string() + "' 'C:\\P.Q6R'";
     double before = ProcessorTimeOfChildren(), milliseconds = 0;
     if (std::system(command.c_str()) != 0 || !(std::ifstream(home / "TOOK.TXT") >> milliseconds))
         std::abort();
-    fs::remove_all(home);
     return {milliseconds / 1000, ProcessorTimeOfChildren() - before};
 }
 
-void Measure(benchmark::State& state, const std::string& icons) {
+// The icons are played so many times over, and the time is that of one round.
+void Measure(benchmark::State& state, const std::string& icons, int rounds = 1) {
+    if (std::getenv("DISPLAY") == nullptr) return state.SkipWithError("needs a display");
+    const fs::path home = fs::temp_directory_path() / ("q6bench-" + std::to_string(getpid()));
+    fs::create_directories(home);
+    std::string all;
+    for (int round = 0; round < rounds; ++round)
+        all += icons + "display \"Shows what is pending\"\n    rectangle 0,0 1,1\n";
+    Play(home, "");  // the first start registers the plug-in files
     for (auto _ : state) {
-        Cost ground = Play(""), cost = Play(icons);
-        state.SetIterationTime(cost.seconds);
+        Cost ground = Play(home, ""), cost = Play(home, all);
+        state.SetIterationTime(cost.seconds / rounds);
         state.counters["percent_of_core"] =
             100 * (cost.processorSeconds - ground.processorSeconds) / cost.seconds;
     }
+    fs::remove_all(home);
 }
+#define PLAYED(name, ...)                         \
+    BENCHMARK_CAPTURE(Measure, name, __VA_ARGS__) \
+        ->Unit(benchmark::kMillisecond)           \
+        ->UseManualTime()                         \
+        ->Iterations(1)
 
 // Goals: over within 520 ms, with under 25 percent of a core.
-BENCHMARK_CAPTURE(Measure, FinestDissolve, R"(
+PLAYED(FinestDissolve, R"(
 display "Next"
     rectangle 0,0 640,480 fill green
     transition = dissolve
     transition_time = "0.5"
     transition_smoothness = "0"
-)")
-    ->Unit(benchmark::kMillisecond)
-    ->UseManualTime()
-    ->Iterations(3);
+)",
+       6);
+
+// The one that bench_transitions finds slowest. Goals: over within 2,100 ms, with under 25 percent of a core.
+PLAYED(SlowestTransition, R"(
+display "Next"
+    rectangle 0,0 640,480 fill green
+    modlet_transition "Dissolve, Boxy Squares"
+    transition_time = "2"
+    transition_smoothness = "1"
+)",
+       2);
 
 // Goal: under 5 percent of a core.
-BENCHMARK_CAPTURE(Measure, SlowMotion, R"(
+PLAYED(SlowMotion, R"(
 motion "Across"
     target "Mover" to 500,200
     time = "10"
-)")
-    ->Unit(benchmark::kMillisecond)
-    ->UseManualTime()
-    ->Iterations(1);
+)");
 
 // 320 x 240 at 15 frames a second, in each of which every pixel changes.
 std::string MovieBesideSound() {
@@ -118,9 +126,6 @@ movie "Stripes"
 }
 
 // Goals: over within a frame of 10 seconds, with under 3 percent of a core.
-BENCHMARK_CAPTURE(Measure, Movie, MovieBesideSound())
-    ->Unit(benchmark::kMillisecond)
-    ->UseManualTime()
-    ->Iterations(1);
+PLAYED(Movie, MovieBesideSound());
 
 }  // namespace

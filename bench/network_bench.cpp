@@ -34,6 +34,7 @@ struct World {
 void DownloadLarge(benchmark::State& state) {
     World world;
     const std::string url = world.server.PutFile("/large", std::string(kLarge, 'x'));
+    (void)DownloadUrl(url);  // the first one loads the library
     for (auto _ : state) {
         if (DownloadUrl(url).block.length != kLarge) state.SkipWithError("not whole");
     }
@@ -61,6 +62,7 @@ BENCHMARK(CurlLarge)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations
 void StalledDownload(benchmark::State& state) {
     World world;
     const std::string url = world.server.PutSilence("/silent");
+    (void)DownloadUrl(world.server.PutFile("/small", "x"));  // the first one loads the library
     for (auto _ : state) {
         if (!DownloadUrl(url, {.timeout = 5000}).isCancelled) state.SkipWithError("not stalled");
     }

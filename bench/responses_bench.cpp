@@ -74,6 +74,7 @@ interaction "Ask"
             ExecIdleLoop(kAllTasks);
             platform::Message message;
             platform::GetMessage(message);
+            platform::DispatchMessage(message);
         }
         state.counters["percent"] =
             100.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / (kTime * 0.001);

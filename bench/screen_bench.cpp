@@ -1,10 +1,11 @@
-// The screen pass while something moves, and hit tests, on the objects of a real piece.
+// The screen pass while something moves, and mouse moves, on the objects of a real piece.
 #include <benchmark/benchmark.h>
 
 #include <cstring>
 #include <ctime>
 
 #include "bench/scene.h"
+#include "player/engine/responses/clicks.h"
 #include "player/engine/showing/motion.h"
 #include "player/engine/showing/presentation.h"
 
@@ -49,14 +50,13 @@ void MovingAmongSixty(benchmark::State& state) {
 BENCHMARK(MovingAmongSixty)->Unit(benchmark::kMicrosecond);
 
 // Goal: under 20 ms.
-void ThousandHitTestsOverFifty(benchmark::State& state) {
+void ThousandMovesOverFifty(benchmark::State& state) {
     Scene scene(Pictures(48));
     for (auto _ : state) {
-        for (int i = 0; i < 1000; ++i)
-            benchmark::DoNotOptimize(IconObjectAtPoint({i * 37 % 640, i * 53 % 480}));
+        for (int i = 0; i < 1000; ++i) MouseDispatch(platform::kWmMouseMove, {i * 37 % 640, i * 53 % 480});
     }
 }
-BENCHMARK(ThousandHitTestsOverFifty)->Unit(benchmark::kMillisecond);
+BENCHMARK(ThousandMovesOverFifty)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace player

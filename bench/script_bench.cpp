@@ -1,13 +1,13 @@
 // The hot paths of the scripting language. Each benchmark runs one script; "items" are turns of its loop.
 #include <benchmark/benchmark.h>
 
-#include "player/script/language/compiler.h"
+#include "platform/system/heap.h"
+#include "player/engine/responses/typed_answers.h"
 #include "player/script/functions/functions.h"
+#include "player/script/language/compiler.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/plain_host.h"
 #include "player/script/values/text_pattern.h"
-#include "player/engine/responses/typed_answers.h"
-#include "platform/system/heap.h"
 
 namespace player {
 namespace {

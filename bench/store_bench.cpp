@@ -6,8 +6,8 @@
 #include <random>
 
 #include "player/store/icons/node_record.h"
-#include "player/store/records/packing.h"
 #include "player/store/pieces/piece_file.h"
+#include "player/store/records/packing.h"
 #include "player/store/records/record_store.h"
 #include "tests/platform/test_drives.h"
 #include "tools/piece/piece_maker.h"

@@ -8,6 +8,8 @@ enable_testing()
 q6_precompile(test_headers cmake/test_headers.h -O0)
 target_link_libraries(test_headers PRIVATE GTest::gmock)
 file(CREATE_LINK ${PROJECT_SOURCE_DIR}/tests/data ${CMAKE_BINARY_DIR}/test_data SYMBOLIC)
+# The leak checker guesses where loaded libraries keep their threads' variables, and at times crashes on a wrong guess.
+set(Q6_TEST_ENVIRONMENT ASAN_OPTIONS=intercept_tls_get_addr=0)
 
 # q6_tests(room [LINK ...] [NEEDS ...]): the files *_test.cpp of tests/<room> become the program test_<room>, those of
 # a folder in it test_<room>_<folder>. NEEDS: what the tests start or load while they run. Each file
@@ -46,7 +48,7 @@ function(q6_tests room)
             add_dependencies(${program} ${TESTS_NEEDS})
         endif()
         gtest_discover_tests(${program} TEST_PREFIX ${prefix} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-            PROPERTIES TIMEOUT 300)
+            PROPERTIES TIMEOUT 300 ENVIRONMENT ${Q6_TEST_ENVIRONMENT})
         add_dependencies(tests_${room} ${program})
     endforeach()
 endfunction()
@@ -63,6 +65,7 @@ function(q6_cases)
         get_filename_component(name ${case} NAME)
         add_test(NAME cases.${folder}.${name}
             COMMAND Python3::Interpreter ${cases}/play.py $<TARGET_FILE:q6play> ${cases}/${folder} ${name})
+        set_tests_properties(cases.${folder}.${name} PROPERTIES ENVIRONMENT ${Q6_TEST_ENVIRONMENT})
     endforeach()
 endfunction()
 

@@ -5,8 +5,8 @@
 #include <fstream>
 #include <iterator>
 
-#include "tools/piece/piece_maker.h"
 #include "player/engine/buttons/button_definitions.h"
+#include "tools/piece/piece_maker.h"
 #include "tools/piece/piece_scripts.h"
 
 namespace {

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "platform/controls/control_paint.h"
-#include "platform/windows/cursors.h"
 #include "platform/controls/dialog_state.h"
+#include "platform/windows/cursors.h"
 
 namespace platform {
 

@@ -2,12 +2,12 @@
 // drops from a combo box is one of them: it holds the mouse while it is open and reports to the combo box.
 #include <algorithm>
 
-#include "platform/system/clock.h"
-#include "platform/system/codepage.h"
 #include "platform/controls/control_paint.h"
 #include "platform/controls/control_scroll_bar.h"
-#include "platform/windows/cursors.h"
 #include "platform/controls/dialog_state.h"
+#include "platform/system/clock.h"
+#include "platform/system/codepage.h"
+#include "platform/windows/cursors.h"
 
 namespace platform {
 
@@ -16,7 +16,7 @@ namespace {
 constexpr int kNone = -1;
 constexpr int kScrollTimer = 0x5B03;  // scrolls on while the mouse is held above or below the rows
 constexpr uint32_t kScrollRepeat = 80;
-constexpr int kRowsPerNotch = 3;  // of the wheel
+constexpr int kRowsPerNotch = 3;         // of the wheel
 constexpr uint32_t kSearchPause = 1500;  // letters typed closer together make one word
 
 struct Row {

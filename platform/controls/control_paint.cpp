@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "platform/controls/dialog_state.h"
 #include "platform/drawing/art.h"
 #include "platform/system/codepage.h"
-#include "platform/controls/dialog_state.h"
 
 namespace platform {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "platform/controls/control_paint.h"
-#include "platform/windows/cursors.h"
 #include "platform/controls/dialog_state.h"
+#include "platform/windows/cursors.h"
 
 namespace platform {
 
@@ -215,13 +215,6 @@ void SetScrollRange(WindowId scrollBar, int minimum, int maximum) {
     ScrollBar* control = ControlOf(scrollBar);
     if (control == nullptr) return;
     control->SetRange(minimum, maximum);
-    InvalidateRect(scrollBar, nullptr, false);
-}
-
-void SetScrollPos(WindowId scrollBar, int position) {
-    ScrollBar* control = ControlOf(scrollBar);
-    if (control == nullptr || control->position() == position) return;
-    control->SetPosition(position);
     InvalidateRect(scrollBar, nullptr, false);
 }
 

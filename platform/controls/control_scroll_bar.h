@@ -4,8 +4,8 @@
 
 #include <functional>
 
-#include "platform/drawing/canvas.h"
 #include "platform/controls/dialogs.h"
+#include "platform/drawing/canvas.h"
 
 namespace platform {
 

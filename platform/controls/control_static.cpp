@@ -1,8 +1,8 @@
 // Static texts, icons and frames.
-#include "platform/drawing/art.h"
 #include "platform/controls/control_paint.h"
-#include "platform/windows/cursors.h"
 #include "platform/controls/dialog_state.h"
+#include "platform/drawing/art.h"
+#include "platform/windows/cursors.h"
 
 namespace platform {
 

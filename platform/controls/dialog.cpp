@@ -271,11 +271,6 @@ Size GetDialogBaseUnits() {
     return {font->metrics().averageWidth, font->metrics().height};
 }
 
-Rect MapDialogRect(WindowId dialog, const Rect& units) {
-    const DialogState* state = FindDialogState(dialog);
-    return PixelsFromUnits(state != nullptr ? state->baseUnits : GetDialogBaseUnits(), units);
-}
-
 void SetWindowFont(WindowId window, std::shared_ptr<const Font> font) {
     SendMessage(window, kWmSetFont, 1, reinterpret_cast<LParam>(&font));
 }

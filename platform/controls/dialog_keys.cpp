@@ -1,7 +1,7 @@
 // The keys that a dialog takes before its controls see them: Tab, arrows, Enter, Esc and '&' letters.
-#include "platform/system/codepage.h"
 #include "platform/controls/control_paint.h"
 #include "platform/controls/dialog_state.h"
+#include "platform/system/codepage.h"
 
 namespace platform {
 

@@ -1,12 +1,12 @@
 // Modal dialogs: the loop that runs until EndDialog, and what it leaves behind.
 #include <utility>
 
-#include "platform/system/codepage.h"
 #include "platform/controls/control_paint.h"
 #include "platform/controls/dialog_state.h"
+#include "platform/system/codepage.h"
+#include "platform/system/prompter.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/menu_frame.h"
-#include "platform/system/prompter.h"
 
 namespace platform {
 

@@ -61,7 +61,6 @@ std::string GetDlgItemText(WindowId dialog, int id);
 void SetDlgItemText(WindowId dialog, int id, std::string_view text);
 LResult SendDlgItemMessage(WindowId dialog, int id, MessageNumber message, WParam wParam, LParam lParam);
 Size GetDialogBaseUnits();  // average width and height of the system font's characters
-Rect MapDialogRect(WindowId dialog, const Rect& units);
 
 // Fonts of dialogs and controls (kWmSetFont and kWmGetFont, whose lParam is the address of such a pointer).
 void SetWindowFont(WindowId window, std::shared_ptr<const Font> font);
@@ -194,7 +193,6 @@ enum : int {
     kSbEndScroll = 8,
 };
 void SetScrollRange(WindowId scrollBar, int minimum, int maximum);
-void SetScrollPos(WindowId scrollBar, int position);
 int GetScrollPos(WindowId scrollBar);
 
 // What a control answers to kWmGetDlgCode: the keys that it keeps from the dialog, and what it is.

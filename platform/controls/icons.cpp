@@ -1,8 +1,8 @@
 // The four system icons (resources/icons) and the sound that goes with a box.
 #include <array>
 
-#include "platform/drawing/art.h"
 #include "platform/controls/dialogs.h"
+#include "platform/drawing/art.h"
 #include "platform/windows/screen.h"
 
 namespace platform {

@@ -5,8 +5,8 @@
 #include <memory>
 #include <vector>
 
-#include "platform/drawing/canvas.h"
 #include "platform/controls/menus.h"
+#include "platform/drawing/canvas.h"
 #include "platform/windows/windows.h"
 
 namespace platform {

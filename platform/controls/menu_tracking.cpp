@@ -4,13 +4,13 @@
 #include <utility>
 #include <vector>
 
+#include "platform/controls/control_paint.h"
+#include "platform/controls/menu_bar.h"
+#include "platform/controls/menu_popup.h"
 #include "platform/system/clock.h"
 #include "platform/system/codepage.h"
-#include "platform/controls/control_paint.h"
 #include "platform/windows/input.h"
-#include "platform/controls/menu_bar.h"
 #include "platform/windows/menu_frame.h"
-#include "platform/controls/menu_popup.h"
 #include "platform/windows/messages.h"
 
 namespace platform {

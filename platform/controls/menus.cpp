@@ -6,8 +6,8 @@
 
 #include "platform/controls/control_paint.h"
 #include "platform/controls/menu_bar.h"
-#include "platform/windows/menu_frame.h"
 #include "platform/controls/menu_popup.h"
+#include "platform/windows/menu_frame.h"
 
 namespace platform {
 

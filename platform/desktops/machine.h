@@ -14,7 +14,7 @@ namespace platform {
 
 struct MachineOptions {
     Size screen = {640, 480};
-    bool screenIsSet = false;  // by the user: it never changes
+    bool screenIsSet = false;                          // by the user: it never changes
     std::string userFolder;                            // host folder that becomes drive C:
     std::vector<std::pair<char, std::string>> drives;  // more of them: letter and host folder
     // Shows the screen; the idle desktop when null.

@@ -50,7 +50,14 @@ constexpr RasterOp kPatternKeepsDst = 0x00AC0744;    // pattern 1: destination, 
 constexpr RasterOp kDstOrNotPattern = 0x00AF0229;
 
 // How pens and brushes combine with what is there: a truth table as that of a raster operation, named or not.
-enum class DrawMode : uint8_t { kCopy = 0xF0, kXor = 0x5A, kMerge = 0xFA, kMask = 0xA0, kNot = 0x55, kNop = 0xAA };
+enum class DrawMode : uint8_t {
+    kCopy = 0xF0,
+    kXor = 0x5A,
+    kMerge = 0xFA,
+    kMask = 0xA0,
+    kNot = 0x55,
+    kNop = 0xAA
+};
 
 // What is inside a polygon that crosses itself: what an odd number of edges surround, or whatever they wind around.
 enum class FillMode { kAlternate, kWinding };
@@ -82,7 +89,8 @@ struct Brush {
     Color color = kWhite;                 // solid and hatched
     std::array<uint8_t, 8> pattern = {};  // row by row, leftmost pixel in the highest bit
     Hatch hatch = Hatch::kHorizontal;
-    std::shared_ptr<const Surface> tile = nullptr;  // a picture in its own colours, of which 8 x 8 pixels repeat
+    std::shared_ptr<const Surface> tile =
+        nullptr;  // a picture in its own colours, of which 8 x 8 pixels repeat
 
     static Brush Solid(Color color) { return {BrushStyle::kSolid, color, {}, Hatch::kHorizontal}; }
     static Brush Null() { return {BrushStyle::kNull, 0, {}, Hatch::kHorizontal}; }

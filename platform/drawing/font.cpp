@@ -11,8 +11,8 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "platform/system/codepage.h"
 #include "platform/drawing/font_faces.h"
+#include "platform/system/codepage.h"
 
 namespace platform {
 namespace {

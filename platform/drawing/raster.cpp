@@ -80,7 +80,8 @@ PixelView ViewOf(const Surface& surface) {
 PixelView ViewOf(const DibView& dib) {
     const ptrdiff_t stride = static_cast<ptrdiff_t>(DibStride(dib.width, dib.bitsPerPixel));
     const uint8_t* first = dib.bits.data() + (dib.topDown ? 0 : stride * (dib.height - 1));
-    return {first, dib.topDown ? stride : -stride, dib.width, dib.height, dib.bitsPerPixel, false, dib.wideGreen};
+    return {first,        dib.topDown ? stride : -stride, dib.width, dib.height, dib.bitsPerPixel, false,
+            dib.wideGreen};
 }
 
 void ReadSource(const PixelView& view, int y, int x, std::span<uint32_t> values) {
@@ -137,6 +138,7 @@ void Translation::Apply(std::span<uint32_t> values) {
     switch (kind_) {
         case Kind::kSame: break;
         case Kind::kTable:
+#pragma GCC unroll 8
             for (uint32_t& value : values) value = table_[value];
             break;
         case Kind::kKey:
@@ -292,7 +294,8 @@ uint32_t Blend(uint32_t under, uint32_t over, int share) {
 void CopyRow(Surface& surface, int y, int left, int right, CopySource& source, int sourceX, int sourceY,
              const Ink& ink, TruthTable table) {
     if (table == kTableSource && surface.bitsPerPixel() == 32) {  // the words are made in their place
-        const std::span run(reinterpret_cast<uint32_t*>(surface.Row(y)) + left, static_cast<size_t>(right - left));
+        const std::span run(reinterpret_cast<uint32_t*>(surface.Row(y)) + left,
+                            static_cast<size_t>(right - left));
         ReadSource(source.view, sourceY, sourceX, run);
         return source.translation.Apply(run);
     }
@@ -381,7 +384,8 @@ void CopyMasked(Surface& surface, const Region& clip, Point at, const Surface& p
             for (; x + 8 <= right; x += 8) {
                 const uint32_t eight = bits[x >> 3];
                 if (eight == 0xFF) {  // most of a mask is all ones or all zeros
-                    std::memcpy(row + ptrdiff_t{x + at.x} * 4, from + ptrdiff_t{x} * 4, 2 * sizeof(FourWords));
+                    std::memcpy(row + ptrdiff_t{x + at.x} * 4, from + ptrdiff_t{x} * 4,
+                                2 * sizeof(FourWords));
                     continue;
                 }
                 if (eight == 0) {

@@ -79,6 +79,7 @@ Printed HandToSystem(const PrintJob& job, const std::string& page) {
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, fileno(file.get()), STDIN_FILENO);
+    posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
     pid_t command = 0;
     const int error = posix_spawn(&command, arguments[0], &actions, nullptr,
                                   const_cast<char* const*>(arguments.data()), environ);

@@ -4,10 +4,10 @@
 #include <deque>
 #include <optional>
 
-#include "platform/system/clock.h"
 #include "platform/sound/heard_sound.h"
 #include "platform/sound/sound_line.h"
 #include "platform/sound/sound_packing.h"
+#include "platform/system/clock.h"
 
 namespace platform {
 namespace {

@@ -23,7 +23,7 @@ class Module {
 };
 
 std::string ModulePathOf(const void* address);  // the file that holds this code or constant; empty: none
-std::string ProgramPath();    // the player's own file, as player path
-std::string ProgramFolder();  // with the last backslash
+std::string ProgramPath();                      // the player's own file, as player path
+std::string ProgramFolder();                    // with the last backslash
 
 }  // namespace platform

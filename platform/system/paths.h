@@ -27,7 +27,7 @@ struct Drive {
 
 // Makes the table: C: and its WINDOWS folder (created when missing), Z:, and the current folder.
 void StartDrives(const std::string& userFolder);
-std::string UserFolderFailure();                 // for people: why C: could not be made; empty when it is there
+std::string UserFolderFailure();  // for people: why C: could not be made; empty when it is there
 void SetDrive(char letter, const Drive& drive);  // kind kNone removes it
 const Drive* FindDrive(char letter);
 

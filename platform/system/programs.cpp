@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstdlib>
 #include <optional>
@@ -66,6 +67,17 @@ bool IsWindowsProgram(std::string_view path) {
 
 std::string_view NameIn(std::string_view path) { return path.substr(path.find_last_of("\\/:") + 1); }
 
+// A namesake of this machine stands in for a program that is there or that came with Windows, never for one that a
+// piece has lost: its INSTALL.EXE is not our `install`.
+bool IsLost(std::string_view program) {
+    const std::string_view name = NameIn(program);
+    if (name == program || IsFile(program)) return false;
+    const std::string path = AnsiLower(FullPath(program));
+    return std::ranges::none_of(std::array{WindowsFolder(), SystemFolder()}, [&](const std::string& folder) {
+        return path == AnsiLower(folder + '\\' + std::string(name));
+    });
+}
+
 std::optional<std::string> HostProgramFor(std::string_view program) {
     if (IsFile(program) && !IsWindowsProgram(program)) {
         std::optional<std::string> host = HostPath(program);
@@ -103,7 +115,7 @@ std::optional<std::string> FindHostProgram(const std::string& name) {
 }
 
 Launch StartProgram(std::string_view program, std::string_view document, std::string_view folder) {
-    if (program.empty()) return Launch::kNotFound;
+    if (program.empty() || IsLost(program)) return Launch::kNotFound;
     if (IsRehearsal()) {
         if (NameIn(program) != program && !IsFile(program)) return Launch::kNotFound;
         ReportToRehearsal("start" + Quoted(program) + (document.empty() ? "" : Quoted(document)));
@@ -112,7 +124,8 @@ Launch StartProgram(std::string_view program, std::string_view document, std::st
     std::optional<std::string> host = HostProgramFor(program);
     if (!host) return Launch::kNotFound;
     std::vector<std::string> arguments = {*host};
-    if (!document.empty()) arguments.push_back(HostPath(document).value_or(Utf8FromAnsi(document)));
+    // Always a full path, also of a name that no file can have: the program must not take it for a switch.
+    if (!document.empty()) arguments.push_back(HostPath(document).value_or(Utf8FromAnsi(FullPath(document))));
     return Start(std::move(arguments), folder.empty() ? "." : folder);
 }
 

@@ -1,6 +1,7 @@
 // The text caret: a blinking block of inverted pixels over the finished picture. It belongs to one window and
 // is seen only where that window is.
 #include <algorithm>
+#include <utility>
 
 #include "platform/system/clock.h"
 #include "platform/windows/cursors.h"
@@ -18,18 +19,18 @@ struct Caret {
     WindowId window = kNoWindow;
     Size size;
     Point at;
-    int hidden = 0;  // ShowCaret must come as often as HideCaret did, and once after CreateCaret
+    bool hidden = false;  // from CreateCaret until ShowCaret
     uint32_t shownSince = 0;
 };
 Caret caret;
 
-bool IsShowing() { return caret.window != kNoWindow && caret.hidden <= 0; }
+bool IsShowing() { return caret.window != kNoWindow && !caret.hidden; }
 
 }  // namespace
 
 void CreateCaret(WindowId window, int width, int height) {
     if (!IsWindow(window)) return;
-    caret = {window, {std::max(width, 1), std::max(height, 1)}, {}, 1, ClockMs()};
+    caret = {window, {std::max(width, 1), std::max(height, 1)}, {}, true, ClockMs()};
 }
 
 void SetCaretPos(Point client) {
@@ -38,15 +39,9 @@ void SetCaretPos(Point client) {
     caret.shownSince = ClockMs();  // it can be seen while it moves
 }
 
-Point GetCaretPos() { return caret.at; }
-
 void ShowCaret(WindowId window) {
     if (caret.window == kNoWindow || (window != kNoWindow && window != caret.window)) return;
-    if (caret.hidden > 0 && --caret.hidden == 0) caret.shownSince = ClockMs();
-}
-
-void HideCaret(WindowId window) {
-    if (caret.window != kNoWindow && (window == kNoWindow || window == caret.window)) ++caret.hidden;
+    if (std::exchange(caret.hidden, false)) caret.shownSince = ClockMs();
 }
 
 void DestroyCaret() { caret = {}; }

@@ -34,9 +34,7 @@ std::shared_ptr<const Cursor> GetCursor();
 // One caret for all windows, which blinks over the finished picture.
 void CreateCaret(WindowId window, int width, int height);
 void SetCaretPos(Point client);
-Point GetCaretPos();
 void ShowCaret(WindowId window);
-void HideCaret(WindowId window);
 void DestroyCaret();
 
 }  // namespace platform

@@ -7,6 +7,7 @@
 
 #include "platform/system/clock.h"
 #include "platform/system/codepage.h"
+#include "platform/windows/closing.h"
 #include "platform/windows/keyboard_layout.h"
 #include "platform/windows/menu_frame.h"
 #include "platform/windows/queue.h"
@@ -425,6 +426,12 @@ bool PerformNextEvent() {
     input.waiting.pop_front();
     Perform(next.event);
     return true;
+}
+
+bool ClosingEventWaits() {
+    return std::ranges::any_of(input.waiting, [](const Waiting& waiting) {
+        return waiting.event.kind == InputEvent::kCloseBox || waiting.event.kind == InputEvent::kEndSession;
+    });
 }
 
 bool FindInputMessage(Message& message, WindowId window, MessageNumber first, MessageNumber last, Peek peek) {

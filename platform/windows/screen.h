@@ -5,15 +5,15 @@
 #include <cstdint>
 #include <memory>
 
-#include "platform/windows/desktop.h"
 #include "platform/drawing/surface.h"
+#include "platform/windows/desktop.h"
 
 namespace platform {
 
 void StartScreen(Size size, std::unique_ptr<Desktop> desktop);
 void StopScreen();
 void ResizeScreen(Size size);  // all windows are painted again
-bool HasScreen();  // between the two
+bool HasScreen();              // between the two
 
 Surface& ScreenSurface();
 Desktop& TheDesktop();

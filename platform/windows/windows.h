@@ -13,8 +13,8 @@
 #include <string_view>
 
 #include "platform/drawing/canvas.h"
-#include "platform/windows/messages.h"
 #include "platform/system/types.h"
+#include "platform/windows/messages.h"
 
 namespace platform {
 

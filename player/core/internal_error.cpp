@@ -4,13 +4,13 @@
 #include <ctime>
 #include <utility>
 
+#include "platform/controls/dialogs.h"
 #include "platform/system/clock.h"
 #include "platform/system/debugger.h"
-#include "platform/controls/dialogs.h"
 #include "platform/system/files.h"
-#include "platform/windows/messages.h"
 #include "platform/system/modules.h"
 #include "platform/system/paths.h"
+#include "platform/windows/messages.h"
 #include "player/core/resources.h"
 #include "player/core/settings.h"
 #include "player/core/version.h"

@@ -78,7 +78,7 @@ PresentationPlace GetPresentationSize(WindowSize kind) {
     }
     Size size = kind == WindowSize::kOwn      ? own
                 : kind == WindowSize::kScreen ? ScreenSize()
-                                      : kPresetSizes[static_cast<size_t>(kind)];
+                                              : kPresetSizes[static_cast<size_t>(kind)];
     place.width = size.width;
     place.height = size.height;
     return place;
@@ -153,7 +153,8 @@ Size ScreenSizeForPiece() {
     // A size that the author has measured lacks the frame.
     int border = 2 * GetSystemMetrics(Metric::kBorderWidth);
     Point at = settings.centred ? Point() : Point(std::max<int>(place.x, 0), std::max<int>(place.y, 0));
-    return {at.x + place.width + border, at.y + place.height + border + (settings.caption ? CaptionRows() : 0)};
+    return {at.x + place.width + border,
+            at.y + place.height + border + (settings.caption ? CaptionRows() : 0)};
 }
 
 int GetMenuBarHeight() { return GetSystemMetrics(Metric::kMenuHeight) + 1; }

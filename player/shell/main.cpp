@@ -2,8 +2,8 @@
 #include <filesystem>
 #include <string>
 
-#include "platform/system/codepage.h"
 #include "platform/desktops/machine.h"
+#include "platform/system/codepage.h"
 #include "platform/system/paths.h"
 #include "player/shell/life_cycle.h"
 

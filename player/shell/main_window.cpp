@@ -9,9 +9,9 @@
 #include "player/engine/buttons/menus.h"
 #include "player/engine/responses/keys.h"
 #include "player/engine/state/run_state.h"
+#include "player/media/ole/ole_embedded.h"
 #include "player/shell/client_requests.h"
 #include "player/shell/partner.h"
-#include "player/media/ole/ole_embedded.h"
 #include "player/shell/piece_input.h"
 #include "player/store/pieces/library_links.h"
 #include "player/store/records/record_store.h"
@@ -118,7 +118,8 @@ int AnswerOpenFileQuestion(std::string_view path) {
 LResult MainWndProc(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
     if (std::optional<LResult> answer = WizardWindowMessage(window, message, wParam, lParam)) return *answer;
     if (std::optional<LResult> answer = HandleClientRequest(message, wParam, lParam)) return *answer;
-    if (std::optional<LResult> answer = HandlePresentationMessage(window, message, wParam, lParam)) return *answer;
+    if (std::optional<LResult> answer = HandlePresentationMessage(window, message, wParam, lParam))
+        return *answer;
     if (OleTakesMessage(message, wParam, lParam)) return 0;
     switch (message) {
         case kWmCreate: PlacePresentationWindow(window); return 0;
@@ -149,7 +150,8 @@ LResult MainWndProc(WindowId window, MessageNumber message, WParam wParam, LPara
         case kWmSysCommand: return Command(window, message, wParam, lParam);
         case kWmInitMenuPopup:
             if (HighWord(lParam) != 0) EnableSystemMenuItems(*GetSystemMenu(window));
-            if (lParam == 0 && SystemMenuItemWidth() != 0) EnableSystemMenuItems(*MenuOfNumber(CommandOf(wParam)));
+            if (lParam == 0 && SystemMenuItemWidth() != 0)
+                EnableSystemMenuItems(*MenuOfNumber(CommandOf(wParam)));
             return 0;
         case kOpenFileQuestion:
             return AnswerOpenFileQuestion(*reinterpret_cast<const std::string_view*>(lParam));

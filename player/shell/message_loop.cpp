@@ -5,13 +5,13 @@
 #include "player/engine/responses/hot_keys.h"
 #include "player/engine/responses/keys.h"
 #include "player/engine/state/clocks.h"
-#include "player/engine/walk/kernel.h"
 #include "player/engine/state/tasks.h"
+#include "player/engine/walk/idle.h"
+#include "player/engine/walk/kernel.h"
 #include "player/shell/partner.h"
 #include "player/shell/piece_host.h"
 #include "player/shell/piece_input.h"
 #include "player/ui/dialog_form.h"
-#include "player/engine/walk/idle.h"
 
 namespace player {
 

@@ -11,21 +11,21 @@
 #include "player/display/pictures/pictures.h"
 #include "player/display/presentation_window.h"
 #include "player/engine/playing/sound_channel.h"
-#include "player/engine/walk/kernel.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
+#include "player/engine/walk/idle.h"
+#include "player/engine/walk/kernel.h"
+#include "player/host/scripting/script_modlets.h"
 #include "player/media/drivers/external_functions.h"
 #include "player/media/drivers/movie_drivers.h"
 #include "player/media/ole/ole_object.h"
+#include "player/script/variables/player_variables.h"
 #include "player/shell/message_loop.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/pieces/piece_file.h"
 #include "player/ui/change_disk.h"
 #include "player/ui/file_dialog.h"
 #include "player/ui/show_message.h"
-#include "player/engine/walk/idle.h"
-#include "player/script/variables/player_variables.h"
-#include "player/host/scripting/script_modlets.h"
 
 namespace player {
 
@@ -63,7 +63,8 @@ std::optional<FileSpec> AskForLibrary(const std::string& library) {
 void ShowRecordsFailure(const FileSpec& records, ErrorCode error) {
     std::string reason = records.Path().starts_with("C:") ? platform::UserFolderFailure() : "";
     if (reason.empty()) {
-        if (error == ErrorCode::kDiskNotReady) return;  // the learner has been asked for the disk, and declined
+        if (error == ErrorCode::kDiskNotReady)
+            return;  // the learner has been asked for the disk, and declined
         bool isInUse = FileInUseByOtherInstance(records, true) == ErrorCode::kOpenElsewhere;
         reason = FileErrorText(isInUse ? ErrorCode::kOpenElsewhere : error);
     }

@@ -1,7 +1,7 @@
 #include "player/shell/rehearsal_keys.h"
 
-#include "platform/windows/keyboard_layout.h"
 #include "platform/desktops/rehearsal.h"
+#include "platform/windows/keyboard_layout.h"
 #include "player/core/keys.h"
 
 namespace player {

@@ -1,8 +1,8 @@
 #include "player/ui/about_window.h"
 
+#include "platform/controls/dialogs.h"
 #include "platform/drawing/art.h"
 #include "platform/windows/cursors.h"
-#include "platform/controls/dialogs.h"
 #include "player/core/version.h"
 #include "player/ui/builtin_font.h"
 #include "player/ui/dialog_items.h"

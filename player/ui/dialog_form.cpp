@@ -162,8 +162,7 @@ LResult FormProc(WindowId dialog, MessageNumber message, WParam wParam, LParam l
     if (form == nullptr) return DefDlgProc(dialog, message, wParam, lParam);
     switch (message) {
         case kWmCommand:
-            TakeCommand(dialog, static_cast<int>(wParam), ControlOf(lParam),
-                        HighWord(lParam));
+            TakeCommand(dialog, static_cast<int>(wParam), ControlOf(lParam), HighWord(lParam));
             return 0;
         case kWmSize: Resized(dialog, *form); return 0;
         case kWmGetMinMaxInfo: LimitSize(dialog, *form, *reinterpret_cast<MinMaxInfo*>(lParam)); return 0;

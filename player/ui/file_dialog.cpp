@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "platform/system/codepage.h"
 #include "platform/controls/dialogs.h"
+#include "platform/system/codepage.h"
 #include "platform/system/modules.h"
 #include "player/core/resources.h"
 #include "player/core/settings.h"

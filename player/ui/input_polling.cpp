@@ -1,6 +1,9 @@
 #include "player/ui/input_polling.h"
 
+#include "platform/windows/closing.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/windows.h"
+#include "player/core/player_state.h"
 
 namespace player {
 
@@ -16,6 +19,16 @@ bool IsBreakKeyPressed() {
         }
     }
     return true;
+}
+
+bool IsClosingAskedFor() {
+    Message message;
+    auto waits = [&message](WindowId window, MessageNumber number) {
+        return PeekMessage(message, window, number, number, Peek::kKeep);
+    };
+    return PlayerIsQuitting() || waits(kNoWindow, kWmQuit) || waits(GetMainWindow(), kWmClose) ||
+           (waits(GetMainWindow(), kWmSysCommand) && SystemCommandOf(message.wParam) == kScClose) ||
+           ClosingEventWaits();
 }
 
 bool CheckEscapeKey(WindowId window) {

@@ -8,6 +8,9 @@ namespace player {
 // Ctrl+Break is down. Whatever else was typed and clicked meanwhile is then forgotten.
 bool IsBreakKeyPressed();
 
+// The player is ending, or a request to close it waits. Nothing is taken or carried out.
+bool IsClosingAskedFor();
+
 // The next key press that waits for the window is Esc; it is taken. Other keys and the mouse stay in the queue.
 bool CheckEscapeKey(platform::WindowId window);
 

@@ -2,9 +2,9 @@
 
 #include <utility>
 
+#include "platform/controls/dialogs.h"
 #include "platform/system/clock.h"
 #include "platform/windows/cursors.h"
-#include "platform/controls/dialogs.h"
 #include "player/core/geometry.h"
 #include "player/core/resources.h"
 #include "player/ui/player_window.h"
@@ -32,8 +32,7 @@ struct Progress {
 } progress;
 
 LResult ProgressProc(WindowId, MessageNumber message, WParam wParam, LParam) {
-    bool stops = (message == kWmCommand && wParam == kStopButton) ||
-                 IsCloseCommand(message, wParam);
+    bool stops = (message == kWmCommand && wParam == kStopButton) || IsCloseCommand(message, wParam);
     if (stops) progress.wantsToStop = true;
     return stops;
 }

@@ -6,9 +6,9 @@
 
 #include "player/host/runtime/plain_object.h"
 #include "tests/host/host_fixture.h"
+#include "tests/test_folders.h"
 #include "zel/data.h"
 #include "zel/pixels.h"
-#include "tests/test_folders.h"
 
 class ModletTest : public HostTest {
  protected:
@@ -70,7 +70,8 @@ class ImageKeeper final : public player::PlainObject<IZelReceptorPixels> {
         EXPECT_EQ(row, isTopFirst ? rows : format.height - 1 - rows);
         if (rows == rowLimit) return failure;
         ++rows;
-        pixels.insert(isTopFirst ? pixels.size() : 0, static_cast<const char*>(data), static_cast<size_t>(count));
+        pixels.insert(isTopFirst ? pixels.size() : 0, static_cast<const char*>(data),
+                      static_cast<size_t>(count));
         return Called();
     }
     ZelError EndPixels() override {

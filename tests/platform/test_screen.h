@@ -14,8 +14,8 @@
 #include <string_view>
 #include <utility>
 
-#include "platform/windows/desktop.h"
 #include "platform/desktops/machine.h"
+#include "platform/windows/desktop.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/windows.h"
 

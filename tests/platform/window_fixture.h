@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/system/clock.h"
 #include "platform/desktops/machine.h"
+#include "platform/system/clock.h"
 #include "platform/windows/windows.h"
 
 namespace platform {

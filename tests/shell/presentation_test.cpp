@@ -45,15 +45,11 @@ TEST_F(PresentationTest, TheAuthorsSettingsPlaceIt) {
     } kCases[] = {
         {"    size = 512x342\n", {64, 69, 576, 411}, false},
         {"    size = 512x342\n    window = i16 10 20 0 0\n", {11, 21, 523, 363}, false},
-        {"    size = 512x342\n    window = i16 10 20 0 0\n    centred\n",
-         {64, 69, 576, 411},
-         false},
+        {"    size = 512x342\n    window = i16 10 20 0 0\n    centred\n", {64, 69, 576, 411}, false},
         {"    size = screen\n", {0, 0, 640, 480}, false},
         {"    size = 640x480\n    window = i16 30 40 0 0\n", {0, 0, 640, 480}, false},
         {"    size = screen\n" + caption, {0, 19, 640, 480}, true},
-        {"    size = own\n    window = i16 30 40 -400 200\n" + caption,
-         {31, 60, 431, 260},
-         true},
+        {"    size = own\n    window = i16 30 40 -400 200\n" + caption, {31, 60, 431, 260}, true},
         {"    size = 512x342\n" + caption, {64, 88, 576, 411}, true},
     };
     for (const auto& expected : kCases) {

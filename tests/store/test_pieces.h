@@ -8,9 +8,9 @@
 #include <string>
 
 #include "player/core/bytes.h"
+#include "tests/test_folders.h"
 #include "tools/piece/piece_maker.h"
 #include "tools/piece/piece_scripts.h"
-#include "tests/test_folders.h"
 
 inline player::Bytes ReadCase(const std::string& name) {
     std::ifstream stream(TestDataFolder() + "/cases/" + name, std::ios::binary);

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/controls/dialogs.h"
 #include "platform/system/clock.h"
 #include "platform/windows/cursors.h"
-#include "platform/controls/dialogs.h"
 #include "player/ui/progress_bar.h"
 #include "tests/platform/test_screen.h"
 

@@ -64,14 +64,14 @@ int TakeFrames(PictureWords& words, ButtonDef& def) {
 }
 
 void AddDownSound(const StoredSound& sound, ButtonDef& def, Making& making) {
-    constexpr int16_t kSoundsRecord = 32;
     constexpr auto kDown = static_cast<uint16_t>(ButtonState::kDown);
     TaggedItemList items;
     ItemSet(items, kFirstSoundListItem + kDown, sound.records);
     ItemSet(items, kFirstSoundMediaItem + kDown, sound.media);
-    def.mediaRecord = making.AddRecord(kSoundsRecord, items.bytes());
+    def.mediaRecord = making.AddRecord(kButtonSoundsRecord, items.bytes());
     uint8_t& flags = def[ButtonState::kDown].flags;
-    flags = static_cast<uint8_t>((flags & ~BorrowedBit(ButtonAspect::kSound)) | OwnedBit(ButtonAspect::kSound));
+    flags =
+        static_cast<uint8_t>((flags & ~BorrowedBit(ButtonAspect::kSound)) | OwnedBit(ButtonAspect::kSound));
 }
 
 // The lines below the statement, as the picture of an icon that is not in the tree.

@@ -1,9 +1,13 @@
 #include "tools/piece/function_lines.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "player/store/files/file_spec_list.h"
+#include "player/store/icons/node_world.h"
+#include "player/store/records/record_store.h"
 #include "player/store/records/record_types.h"
+#include "tools/piece/piece_view.h"
 
 namespace piece {
 
@@ -40,6 +44,32 @@ void ReadFunction(const Statement& statement, Icon&, Making& making) {
             statement.Fail("only library and entry may follow the prototype");
         }
     }
+}
+
+bool PrintFunctions(uint32_t record, std::span<const uint8_t> bytes, int indent) {
+    if (!TaggedItemList::IsSound(bytes) || !WorldSlotIsOpen(SlotOf(record))) return false;
+    auto listOf = [record](int16_t type) {
+        const RecordId id = WorldRecordOfType(SlotOf(record), type);
+        const RecordPtr loaded = id == 0 ? RecordPtr() : LoadRecord(id);
+        return TaggedItemList(loaded ? loaded->bytes : Bytes());
+    };
+    auto quoted = [](const TaggedItemList& list, uint16_t id) {
+        return Quoted(ItemGetString(list, id, kItemLengthLimit));
+    };
+    const TaggedItemList names = listOf(kFunctionNamesRecord);
+    const TaggedItemList prototypes = listOf(kFunctionPrototypesRecord),
+                         entries = listOf(kFunctionEntriesRecord),
+                         libraries = listOf(kFunctionLibrariesRecord);
+    ItemListForEach(names, [&](uint16_t id, std::span<const uint8_t>) {
+        std::string line = "function " + quoted(names, id) + ' ' + quoted(prototypes, id);
+        if (auto file = FileSpecList::Load(ItemDuplicate(libraries, id).value_or(Bytes()));
+            file && file->Resolve())
+            line += " library " + Quoted(file->Resolve()->Path());
+        if (ItemGetLength(entries, id) != 0) line += " entry " + quoted(entries, id);
+        std::printf("%*s%s  # %u\n", indent, "", line.c_str(), unsigned{id});
+        return true;
+    });
+    return true;
 }
 
 }  // namespace piece

@@ -13,4 +13,7 @@ namespace piece {
 
 void ReadFunction(const Statement& statement, Icon& icon, Making& making);
 
+// For the viewer: the record of their names, with what the other three say of each.
+bool PrintFunctions(uint32_t record, std::span<const uint8_t> bytes, int indent);
+
 }  // namespace piece

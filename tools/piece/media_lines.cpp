@@ -35,11 +35,10 @@ MediaSource LinkFile(const Statement& statement, Icon& icon, Making& making, con
 // A sound is read while it plays, so it lies in several records.
 std::vector<uint16_t> StoreInChunks(Making& making, const Bytes& bytes) {
     constexpr size_t kChunkSize = 32768;
-    constexpr int16_t kChunkRecord = 55;
     std::vector<uint16_t> records;
     for (size_t at = 0; at < bytes.size(); at += kChunkSize) {
         const auto chunk = std::span(bytes).subspan(at, std::min(kChunkSize, bytes.size() - at));
-        records.push_back(making.AddRecord(kChunkRecord, {chunk.begin(), chunk.end()}));
+        records.push_back(making.AddRecord(kSoundChunkRecord, {chunk.begin(), chunk.end()}));
     }
     return records;
 }

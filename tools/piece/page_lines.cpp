@@ -1,17 +1,50 @@
 #include "tools/piece/page_lines.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <set>
 
 #include "platform/system/codepage.h"
 #include "player/display/pictures/picture_stream.h"
+#include "player/store/pieces/index_slices.h"
+#include "player/store/records/record_types.h"
 #include "player/text/editing/packed_text.h"
 #include "player/text/search/word_index.h"
+#include "tools/piece/piece_view.h"
 #include "tools/piece/text_lines.h"
 
 namespace piece {
 
 using namespace player;
+
+namespace {
+
+// A link's options are the two bytes of a navigate icon's settings that begin with its destination.
+const SettingName& Destination() { return *FindSetting("destination", kOfNavigate); }
+
+bool IsLinkSwitch(const SettingName& setting) {
+    return (setting.owners & kOfNavigate) != 0 && setting.type == "bool" &&
+           (setting.id | 1) == (Destination().id | 1);
+}
+
+int ShiftInOptions(const SettingName& setting) {
+    return (setting.spec >> 8) + 8 * (setting.id - Destination().id);
+}
+
+std::string OptionWords(uint32_t options) {
+    auto valueOf = [options](const SettingName& setting) {
+        return static_cast<uint16_t>(options >> ShiftInOptions(setting) &
+                                     (setting.spec & 0xFF) >> (setting.spec >> 8));
+    };
+    std::string words;
+    for (const SettingName& setting : SettingNames()) {
+        if (IsLinkSwitch(setting) && valueOf(setting) != 0) words.append(" ").append(setting.word);
+    }
+    const uint16_t kind = valueOf(Destination());
+    return kind == 0 ? words : words + ' ' + WordOfValue(Destination(), kind);
+}
+
+}  // namespace
 
 void ReadKeywords(const Statement& statement, Icon& icon, Making&) {
     ByteWriter list;
@@ -70,11 +103,11 @@ void ReadWordIndex(const Statement& statement, Icon& icon, Making& making) {
 
 std::vector<TextSpan> LinkSpans(const Statement& statement, const std::string& words, int start, Icon& icon,
                                 Making& making) {
-    const SettingName& destination = *FindSetting("destination", kOfNavigate);
+    const SettingName& destination = Destination();
     std::vector<TextSpan> spans;
     uint32_t options = 0;
     auto set = [&](const SettingName& setting, uint32_t value) {
-        options |= value << (setting.spec >> 8) << 8 * (setting.id - destination.id);
+        options |= value << ShiftInOptions(setting);
     };
     bool takesExpression = false;
     for (const Token& token : ParseTokens({statement.line().number, 0, platform::Utf8FromAnsi(words), {}})) {
@@ -90,7 +123,7 @@ std::vector<TextSpan> LinkSpans(const Statement& statement, const std::string& w
             set(destination, *kind);
             takesExpression = true;
         } else if (const SettingName* option = FindSetting(token.text, kOfNavigate);
-                   option != nullptr && option->type == "bool" && (option->id | 1) == (destination.id | 1)) {
+                   option != nullptr && IsLinkSwitch(*option)) {
             set(*option, 1);
         } else {
             statement.Fail("a link cannot be \"" + token.text + '"');
@@ -98,6 +131,33 @@ std::vector<TextSpan> LinkSpans(const Statement& statement, const std::string& w
     }
     spans.push_back({start, 0, options, SpanKind::kLinkOptions});
     return spans;
+}
+
+std::string LinkWords(const TextEditState& text, int start) {
+    std::string options, target;
+    for (const TextSpan& span : text.spans) {
+        if (span.start != start) continue;
+        if (span.kind == SpanKind::kLinkOptions) options = OptionWords(span.value);
+        if (span.kind == SpanKind::kLinkTarget) target += " icon " + std::to_string(span.value);
+        if (span.kind == SpanKind::kLinkExpression) target += " item " + std::to_string(span.value);
+    }
+    return options + target;
+}
+
+void PrintSearchData(NodeId icon) {
+    const std::string list = LoadMappedStringList(icon);
+    std::string keywords;
+    for (size_t at = 0; at < list.size() && list[at] != 0;) {
+        const std::string_view keyword = &list[at];
+        keywords += ' ' + Quoted(keyword);
+        at += keyword.size() + 1;
+    }
+    if (!keywords.empty()) std::printf("keywords%s\n", keywords.c_str());
+
+    const Bytes index = LoadIndexSlice(icon, kWordIndexPageRecord);
+    if (index.size() < kIndexHeadSize) return;
+    std::printf("word_index  # %d words in %zu bytes\n",
+                (index[2] & ~kIndexIsBitmap) << 16 | index[3] << 8 | index[4], index.size());
 }
 
 }  // namespace piece

@@ -30,4 +30,9 @@ std::vector<player::TextSpan> LinkSpans(const Statement& statement, const std::s
 
 player::Bytes EncodeWordIndex(std::string_view text);
 
+// --- For the viewer ---
+// The words behind the colon, for a link that starts here; a page is named by its number. Empty without one.
+std::string LinkWords(const player::TextEditState& text, int start);
+void PrintSearchData(player::NodeId icon);  // its keywords and its word index
+
 }  // namespace piece

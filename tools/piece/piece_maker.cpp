@@ -145,7 +145,8 @@ class Maker {
     void ReadLines(const std::vector<Line>& lines, Owners place, Icon& icon) {
         for (const Line& line : lines) {
             Statement statement(line);
-            if (statement.empty() || &line == icon.line || statement.Is("list") || statement.Is("links")) continue;
+            if (statement.empty() || &line == icon.line || statement.Is("list") || statement.Is("links"))
+                continue;
             if (HeadOf(statement, icon.node.type).type == kNoIcon) ReadLine(statement, place, icon, making_);
         }
     }

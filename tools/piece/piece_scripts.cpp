@@ -1,8 +1,8 @@
 #include "tools/piece/piece_scripts.h"
 
 #include "player/core/str.h"
-#include "player/script/language/compiler.h"
 #include "player/script/functions/functions.h"
+#include "player/script/language/compiler.h"
 #include "player/script/language/host.h"
 
 namespace piece {
@@ -43,7 +43,9 @@ class NamesHost : public ScriptHost {
         }
         return {};
     }
-    uint16_t FindExternalFunction(NodeId, std::string_view name) override { return IdOf(names_.functions, name); }
+    uint16_t FindExternalFunction(NodeId, std::string_view name) override {
+        return IdOf(names_.functions, name);
+    }
     int ExternalArgumentCount(NodeId, uint16_t) override { return 0; }
     bool ExternalLibraryIsThere(NodeId, uint16_t) override { return true; }
 

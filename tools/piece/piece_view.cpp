@@ -6,7 +6,9 @@
 #include "platform/system/codepage.h"
 #include "player/store/icons/icon_items.h"
 #include "player/store/records/record_types.h"
+#include "tools/piece/function_lines.h"
 #include "tools/piece/motion_lines.h"
+#include "tools/piece/page_lines.h"
 #include "tools/piece/picture_view.h"
 #include "tools/piece/text_lines.h"
 
@@ -60,17 +62,23 @@ struct PrinterRow {
 
 constexpr PrinterRow kRecordPrinters[] = {
     {kNodeTableRecord, PrintNodeTable},
+    {kFunctionNamesRecord, PrintFunctions},
     {kPictureRecord, PrintPicture},
     {kTextStylesRecord, PrintTextStyles},
 };
 
 constexpr PrinterRow kItemPrinters[] = {
-    {kPathItem, PrintPath},            {kRangeRectItem, PrintShorts},
+    {kPathItem, PrintPath},
+    {kRangeRectItem, PrintShorts},
     {kPlacedObjectItem, PrintShorts},
-    {kPieceNameItem, PrintText},       {kKeyNamesItem, PrintText},
-    {kPieceWindowItem, PrintShorts},   {kPositionItem, PrintShorts},
-    {kEraseListItem, PrintShorts},     {kFieldRectItem, PrintShorts},
-    {kFieldTextItem, PrintStyledText}, {kIconVariableValuesItem, PrintItemList},
+    {kPieceNameItem, PrintText},
+    {kKeyNamesItem, PrintText},
+    {kPieceWindowItem, PrintShorts},
+    {kPositionItem, PrintShorts},
+    {kEraseListItem, PrintShorts},
+    {kFieldRectItem, PrintShorts},
+    {kFieldTextItem, PrintStyledText},
+    {kIconVariableValuesItem, PrintItemList},
 };
 
 bool PrintBy(std::span<const PrinterRow> rows, int number, uint32_t owner, std::span<const uint8_t> bytes,
@@ -95,6 +103,7 @@ void PrintIconItems(NodeId icon, Owners owners) {
         if (!PrintBy(kItemPrinters, id, icon, data, 2)) PrintHex(data, 2);
         return true;
     });
+    PrintSearchData(icon);
 }
 
 std::string Quoted(std::string_view text) {

@@ -202,7 +202,8 @@ class TextComposer {
     }
 
     void EndLink() {
-        for (const TextSpan& span : link_) text_.spans.push_back({span.start, text_.length(), span.value, span.kind});
+        for (const TextSpan& span : link_)
+            text_.spans.push_back({span.start, text_.length(), span.value, span.kind});
         link_.clear();
     }
 
@@ -285,7 +286,9 @@ std::string TaggedText(const TextEditState& text) {
     int style = 0;
     for (int at = 0; at < text.length(); ++at) {
         int here = text.runs[TextRunAt(text, at)].style;
-        if (std::exchange(style, here) != here) tagged += '<' + std::to_string(style) + '>';
+        const std::string link = LinkWords(text, at);
+        if (std::exchange(style, here) != here || !link.empty())
+            tagged += '<' + std::to_string(style) + (link.empty() ? "" : ':' + link) + '>';
         auto embedded = std::ranges::find_if(text.spans, [at](const TextSpan& span) {
             return span.kind == SpanKind::kEmbedded && span.start == at && span.end > at;
         });

@@ -1,8 +1,12 @@
 #include "player/display/drawing/dib_tools.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <utility>
+#include <vector>
 
 #include "platform/drawing/canvas.h"
+#include "platform/drawing/pixels.h"
 #include "player/core/bytes.h"
 
 namespace player {
@@ -13,12 +17,58 @@ namespace {
 
 constexpr uint32_t kBitFields = 3;  // a compression: three masks stand in place of the colour table
 
-Surface MaskWithout(const Surface& picture, Color key) {
-    Surface mask(picture.width(), picture.height(), 1);
+uint32_t* WordsOf(Surface& picture, int y) { return reinterpret_cast<uint32_t*>(picture.Row(y)); }
+
+Surface MaskWithout(Surface& picture, uint32_t key) {
+    const int width = picture.width();
+    Surface mask(width, picture.height(), 1);
     for (int y = 0; y < mask.height(); ++y) {
-        for (int x = 0; x < mask.width(); ++x) mask.SetPixelAt(x, y, picture.ColorAt(x, y) != key);
+        const uint32_t* words = WordsOf(picture, y);
+        uint8_t* row = mask.Row(y);
+        for (int left = 0; left < width; left += 8) {
+            const int count = std::min(width - left, 8);
+            unsigned bits = 0;
+            for (int x = left; x < left + count; ++x) bits = bits << 1 | (words[x] != key ? 1U : 0U);
+            *row++ = static_cast<uint8_t>(bits << (8 - count));
+        }
     }
     return mask;
+}
+
+Surface TrueColorsOf(const DibView& dib) {
+    Surface picture(dib.width, dib.height, 32);
+    Canvas(picture).DrawDib(picture.bounds(), dib, picture.bounds());
+    return picture;
+}
+
+// Gives `mark` to all pixels of the value `key` that are joined to the border. Whether there were any.
+bool FloodFromBorder(Surface& picture, uint32_t key, uint32_t mark) {
+    const int width = picture.width(), height = picture.height();
+    if (width == 0 || height == 0) return false;
+    std::vector<std::pair<int, int>> beginnings;
+    const auto lookAlong = [&](int y, int left, int right) {
+        const uint32_t* row = WordsOf(picture, y);
+        for (int x = left; x < right; ++x) {
+            if (row[x] == key && (x == left || row[x - 1] != key)) beginnings.emplace_back(x, y);
+        }
+    };
+    for (int y : {0, height - 1}) lookAlong(y, 0, width);
+    for (int y = 0; y < height; ++y) {
+        for (int x : {0, width - 1}) lookAlong(y, x, x + 1);
+    }
+    const bool any = !beginnings.empty();
+    while (!beginnings.empty()) {
+        const auto [x, y] = beginnings.back();
+        beginnings.pop_back();
+        uint32_t* row = WordsOf(picture, y);
+        if (row[x] != key) continue;
+        int left = x, right = x;
+        while (left > 0 && row[left - 1] == key) row[--left] = mark;
+        while (right < width && row[right] == key) row[right++] = mark;
+        if (y > 0) lookAlong(y - 1, left, right);
+        if (y + 1 < height) lookAlong(y + 1, left, right);
+    }
+    return any;
 }
 
 }  // namespace
@@ -58,27 +108,15 @@ uint64_t DibImageSize(const DibHeader& header) {
 }
 
 Surface MakeTransparentMask2(const DibView& dib, Color key) {
-    Surface picture(dib.width, dib.height, 32);
-    Canvas(picture).DrawDib(picture.bounds(), dib, picture.bounds());
-    return MaskWithout(picture, key);
+    Surface picture = TrueColorsOf(dib);
+    return MaskWithout(picture, TrueValue(key));
 }
 
 std::optional<Surface> MakeTransparentMask(const DibView& dib, Color key) {
-    // A frame of the key colour joins all areas that touch the border, so that one flood reaches them.
-    constexpr Color kFlooded = Rgb(0, 255, 0);
-    Surface framed(dib.width + 2, dib.height + 2, 32);
-    Canvas canvas(framed);
-    canvas.Blt(framed.bounds().Inset(1, 1), MakeTransparentMask2(dib, key), {});
-    canvas.FloodFill({}, kFlooded);
-
-    Surface flooded(dib.width, dib.height, 32);
-    Canvas(flooded).Blt(flooded.bounds(), framed, {1, 1});
-    auto isFlooded = [&](int x, int y) { return flooded.ColorAt(x, y) == kFlooded; };
-    bool any = false;
-    for (int x = 0; x < dib.width; ++x) any = any || isFlooded(x, 0) || isFlooded(x, dib.height - 1);
-    for (int y = 0; y < dib.height; ++y) any = any || isFlooded(0, y) || isFlooded(dib.width - 1, y);
-    if (!any) return {};
-    return MaskWithout(flooded, kFlooded);
+    constexpr uint32_t kFlooded = 0xFFFFFFFF;  // no colour has this value
+    Surface picture = TrueColorsOf(dib);
+    if (!FloodFromBorder(picture, TrueValue(key), kFlooded)) return {};
+    return MaskWithout(picture, kFlooded);
 }
 
 }  // namespace player

@@ -78,7 +78,7 @@ Bytes SettingsOf(NodeId icon, uint16_t item) {
 // Slats of ten pixels.
 IconTransition UsualBlinds(uint16_t sizeVariable, int authorsSize) {
     int32_t size = ValueToInteger(GetSysVarValue(MakeId(kPieceSlot, kPieceRootNumber), 0, sizeVariable));
-    return {IconTransition::kSmoothest - (size != 0 ? size : authorsSize) / 10, 1000, true};
+    return {IconTransition::kMostSmoothness - (size != 0 ? size : authorsSize) / 10, 1000, true};
 }
 
 IconTransition TransitionDefaults(int kind) {
@@ -112,7 +112,7 @@ IconTransition GetIconTransition(NodeId icon, uint16_t item) {
                                    1000, kLongestDuration);
     int32_t smoothness =
         WholeNumber(icon, erases ? kEraseTransitionSmoothnessExpression : kTransitionSmoothnessExpression, 1,
-                    IconTransition::kSmoothest);
+                    IconTransition::kMostSmoothness);
     if (duration >= 0 && smoothness >= 0) return {smoothness, duration, choice.wholeWindow};
     IconTransition usual = TransitionDefaults(choice.kind);
     return {smoothness < 0 ? usual.smoothness : smoothness, duration < 0 ? usual.duration : duration,

@@ -20,12 +20,12 @@ platform::Rect RunTransition(platform::Canvas& window, platform::Canvas& picture
                              const platform::Rect& whole, int kind, NodeId icon, uint16_t item);
 
 struct IconTransition {
-    int32_t smoothness = 0;  // up to kSmoothest
+    int32_t smoothness = 0;  // against its name: 0 is the finest, kMostSmoothness the coarsest
     int32_t duration = 0;    // milliseconds
     bool wholeWindow = true;
 
-    static constexpr int32_t kSmoothest = 128;
-    int chunk() const { return smoothness < kSmoothest ? kSmoothest - smoothness : 1; }
+    static constexpr int32_t kMostSmoothness = 128;
+    int chunk() const { return smoothness < kMostSmoothness ? kMostSmoothness - smoothness : 1; }
 };
 IconTransition GetIconTransition(NodeId icon, uint16_t item);
 // The kind that an icon stores, with a plug-in's looked up by its name.

@@ -86,15 +86,16 @@ std::optional<Entered> FindArea(Point point, CursorAreaFlags wanted) {
     return std::nullopt;
 }
 
-CursorRef CursorAt(Point point) {
+// Under a dialog no button is pointed at.
+CursorRef CursorAt(Point point, bool isCovered) {
     std::optional<ObjectCursor> asked;
     BeginRolloverPass();
     ForEachIconObject(
         [&](DisplayObject& object) {
-            if (!asked) {
-                if (object.visible) asked = object.CursorAt(point);
-            } else if (object.objectClass() == ObjectClass::kButton) {
+            if ((asked || isCovered) && object.objectClass() == ObjectClass::kButton) {
                 AsButton(&object)->PointerIsElsewhere();
+            } else if (!asked && object.visible) {
+                asked = object.CursorAt(point);
             }
             return true;
         },
@@ -116,6 +117,12 @@ void ApplyCursor(CursorRef cursor) {
 std::optional<Point> PointerPlace() {
     if (ScreenWindow() == platform::kNoWindow) return std::nullopt;
     return ScreenToDisplayPoint(platform::ScreenToClient(ScreenWindow(), platform::GetCursorPos()));
+}
+
+bool IsUnderOtherWindow(Point point) {
+    using namespace platform;
+    const WindowId top = WindowFromPoint(ClientToScreen(ScreenWindow(), point - ScreenGetScrollOrigin()));
+    return top != ScreenWindow() && !IsChild(ScreenWindow(), top);
 }
 
 // Also while its area is switched off, as it is when its response runs.
@@ -182,14 +189,17 @@ ErrorCode Save(std::span<uint8_t> block) {
 void TakeEvent(RunStateEvent event) {
     if (event == RunStateEvent::kPause || event == RunStateEvent::kResume || event == RunStateEvent::kShown)
         RefreshCursor();
+    // A dialog has come or gone, perhaps under a pointer that does not move.
+    if (event == RunStateEvent::kActivate || event == RunStateEvent::kDeactivate) UpdateCursorAt();
 }
 
 }  // namespace
 
 bool UpdateCursorAt(std::optional<Point> point, bool match, bool commit) {
-    if (!point) point = PointerPlace();
+    const bool isGiven = point.has_value();
+    if (!isGiven) point = PointerPlace();
     if (!point) return false;
-    ApplyCursor(CursorAt(*point));
+    ApplyCursor(CursorAt(*point, !isGiven && IsUnderOtherWindow(*point)));
 
     const std::optional<Entered> found = FindArea(*point, kAreaMatchesEntry);
     if (!found) {
@@ -244,7 +254,8 @@ void UnregisterCursorArea(NodeId response) {
     if (area == state.areas.end()) return;
     const bool hadCursor = (area->flags & kAreaHasCursor) != 0;
     state.areas.erase(area);
-    if (std::optional<Point> point = PointerPlace(); point && hadCursor) ApplyCursor(CursorAt(*point));
+    if (std::optional<Point> point = PointerPlace(); point && hadCursor)
+        ApplyCursor(CursorAt(*point, IsUnderOtherWindow(*point)));
 }
 
 bool IsCursorAreaRegistered(NodeId response) { return AreaOf(response) != state.areas.end(); }

@@ -12,7 +12,7 @@
 namespace player {
 
 constexpr int kNoCursorOfItsOwn = 0, kWaitCursorNumber = 5;  // the hourglass
-constexpr int kNoCursorAsked = -1, kKeepsShownCursor = -2;  // what objects may answer
+constexpr int kNoCursorAsked = -1, kKeepsShownCursor = -2;   // what objects may answer
 constexpr uint16_t kLastPlainCursor = 50;                    // those of files follow
 
 struct CursorRef {

@@ -79,7 +79,8 @@ bool PreloadIcon(NodeId icon, int32_t& budget, bool whole) {
         case kInteractionIcon:
             return !IsRecordAvailable(picture) ||
                    PreloadPicture(picture, icon, budget, whole) == PigResult::kOk;
-        case kMovieIcon: return IsDriverMovie(icon) ? PreloadExtMovie(icon) : PreloadMedia(icon, budget, whole);
+        case kMovieIcon:
+            return IsDriverMovie(icon) ? PreloadExtMovie(icon) : PreloadMedia(icon, budget, whole);
         case kSoundIcon: return PreloadMedia(icon, budget, whole);
         case kSpriteIcon:
             if (LookupAsset(icon)) return true;

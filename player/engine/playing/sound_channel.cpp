@@ -19,6 +19,7 @@
 #include "player/script/language/variable_table.h"
 #include "player/store/pieces/library_links.h"
 #include "player/store/pieces/piece_file.h"
+#include "player/ui/input_polling.h"
 #include "player/ui/show_message.h"
 
 namespace player {
@@ -110,7 +111,7 @@ TaskAnswer ServiceTask() {
 
 void ReportSoundError(NodeId icon, ErrorCode error) {
     constexpr int kCannotPlay = 90, kOfIcon = 1, kInternalDriver = 2, kNoFurtherErrors = 2;
-    if (errorsSuppressed) return;
+    if (errorsSuppressed || IsClosingAskedFor()) return;  // closing gives up a download
     errorsSuppressed = ShowMessage(kCannotPlay, kOfIcon, kInternalDriver, GetIconTitle(icon),
                                    FileErrorText(error)) == kNoFurtherErrors;
 }

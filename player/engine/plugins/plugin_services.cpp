@@ -46,7 +46,9 @@ void StartPluginServices() {
     RunVariables().SetPluginState(VariablesStore::kPluginHandlers, {save, ScriptModletRestoreState});
     ServiceHooks().wake = KickIdleTimer;
     ServiceHooks().watchIconValue = WatchIconValue;
-    ServiceHooks().forgetIconValue = [](NodeId icon, uint16_t property) { RescanTriggersWith(property, icon); };
+    ServiceHooks().forgetIconValue = [](NodeId icon, uint16_t property) {
+        RescanTriggersWith(property, icon);
+    };
     SetTriggerHandler(TriggerKind::kPluginObject, ModletObjectTriggerHandler);
 
     StartModletEvents();

@@ -161,7 +161,8 @@ DrawStyle TakeScriptPen(ShapeKind kind, int32_t pen) {
 }
 
 void AddScriptShape(NodeId icon, ShapeKind kind, const DrawStyle& style, Point start, Point end) {
-    AddToFunctionPicture(icon, MakeShapeObject(kind, style, start, end), PassOfLayer(drawing.layer), drawing.layer);
+    AddToFunctionPicture(icon, MakeShapeObject(kind, style, start, end), PassOfLayer(drawing.layer),
+                         drawing.layer);
     FlushDisplay();
     KeepVariable(VariableId("LastX"), int32_t{end.x});
     KeepVariable(VariableId("LastY"), int32_t{end.y});

@@ -41,6 +41,7 @@ void EraseChosen(NodeId icon) {
             }
             return;
         case EraseChoice::kAllButListed:
+            // Menus stay, as they do when everything is erased: one goes only by being listed.
             // Not by ForEachIconObject, during which a zoom could not be seen.
             for (const DisplayObjectPtr& object : PresentationDisplayList().Snapshot()) {
                 if (!IsIconObject(*object)) continue;

@@ -118,7 +118,8 @@ bool IconObjectTrailer::Restore(ByteReader& in) {
     position = {in.U32(), in.I32(), in.F64(), in.F64(), in.F64(), in.F64()};
     motionState = static_cast<MotionState>(in.U8());
     if (motionState == MotionState::kMoving) motion.Restore(in);
-    return in.ok() && motionState <= MotionState::kIdle && icon != 0 && sequence <= kHighestSequence && IsDrawPass(homePass);
+    return in.ok() && motionState <= MotionState::kIdle && icon != 0 && sequence <= kHighestSequence &&
+           IsDrawPass(homePass);
 }
 
 // --- Adding and finding ---

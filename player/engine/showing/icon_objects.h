@@ -40,7 +40,7 @@ enum class MotionState : uint8_t { kMoving, kDragged, kIdle };
 
 // Where the object stands in the range of values that positioned it.
 struct DisplayPositionParams {
-    NodeId icon = 0;  // whose settings placed it; 0: none did
+    NodeId icon = 0;     // whose settings placed it; 0: none did
     Fixed fraction = 0;  // along the path; it follows a motion or a drag
     double beginX = 0, endX = 0, beginY = 0, endY = 0;
 };

@@ -2,8 +2,8 @@
 //
 //         1 to 23  the modules' blocks, of the sizes below; one byte where a module has none
 //           10000  the stamp: u32 used length of the piece's file, u32 sum of item 1, u32 0, u16 671
-#include "player/core/net_profile.h"
 #include "player/engine/state/run_state.h"
+#include "player/core/net_profile.h"
 
 #include <array>
 #include <utility>
@@ -22,6 +22,8 @@
 #include "player/store/icons/node_record.h"
 #include "player/store/pieces/piece_file.h"
 #include "player/store/records/record_store.h"
+#include "player/text/editing/scroll_bar.h"
+#include "player/ui/input_polling.h"
 #include "player/ui/show_message.h"
 
 namespace player {
@@ -236,6 +238,7 @@ void RestartRunState() {
     ReportRecordsError(StartModules(!session.active));
     InvalidatePresentationRect();
     NetProfClear();
+    SetScrollBarStyle(ScrollBarStyle::kNew);
 }
 
 void PauseRunState(bool resume) {
@@ -303,6 +306,8 @@ void ShowIconAlert(NodeId icon, ErrorCode error) {
 
 void ShowIconAlertByType(NodeId icon, ErrorCode error) {
     constexpr int kCannotDisplay = 45;
+    // Closing gives up a download, which must not cost the learner the records of the session.
+    if (IsClosingAskedFor()) return;
     ShowRuntimeAlert(kCannotDisplay, GetIconTitle(icon), FileErrorText(error));
 }
 

@@ -184,10 +184,11 @@ Entry ReadEntry(ByteReader& reader) {
 }
 
 bool NamesIcon(EngineEvent event) {
-    constexpr uint32_t kAboutIcons =
-        BitOf(EngineEvent::kIconLeft) | BitOf(EngineEvent::kMotion) | BitOf(EngineEvent::kObjectChanged) |
-        BitOf(EngineEvent::kEntryText) | BitOf(EngineEvent::kCurrentIcon) | BitOf(EngineEvent::kMediaPosition) |
-        BitOf(EngineEvent::kMediaPlaying) | BitOf(EngineEvent::kMediaRate) | BitOf(EngineEvent::kMediaLength);
+    constexpr uint32_t kAboutIcons = BitOf(EngineEvent::kIconLeft) | BitOf(EngineEvent::kMotion) |
+                                     BitOf(EngineEvent::kObjectChanged) | BitOf(EngineEvent::kEntryText) |
+                                     BitOf(EngineEvent::kCurrentIcon) | BitOf(EngineEvent::kMediaPosition) |
+                                     BitOf(EngineEvent::kMediaPlaying) | BitOf(EngineEvent::kMediaRate) |
+                                     BitOf(EngineEvent::kMediaLength);
     return (BitOf(event) & kAboutIcons) != 0;
 }
 

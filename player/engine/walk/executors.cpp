@@ -17,11 +17,6 @@ namespace {
 
 std::array<IconExecutor, kMentorixIcon + 1> executors;
 
-void LogMissing(NodeId icon) {
-    if (IconRunStateGet(icon, IconField::kLeft) != 0) return;  // it stands in the log
-    WriteErrorLog("Icon left out", NameOfType(NodeGetType(icon)) + " \"" + GetIconTitle(icon) + "\"");
-}
-
 // --- Maps ---
 
 uint16_t ExecMapIcon(const IconExecMessage& message) {
@@ -77,9 +72,8 @@ void SetIconExecutor(IconType type, IconExecutor executor) { executors[type] = e
 uint16_t CallIconExec(const IconExecMessage& message) {
     uint8_t type = NodeGetType(message.icon);
     if (type == kNoIcon || type == kCalculationIcon || type >= executors.size()) return 0;
-    if (IconExecutor executor = executors[type]) return executor(message);
-    if (message.code == kMsgStart) LogMissing(message.icon);
-    return 0;
+    if (executors[type] == nullptr) ReportInternalError("executors", type);
+    return executors[type](message);
 }
 
 bool EndWaitIcon(NodeId icon) {

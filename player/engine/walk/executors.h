@@ -1,8 +1,8 @@
 // Icon executors: what icons of each type do. The kernel sends messages; an executor does its work and returns at
 // once. An icon that must wait sets kStateWait and is released later by KernelEndWait.
 //
-// The table is filled by the owners of the types at start-up. An icon of a type without an executor is walked past,
-// with a line in the error log. Calculations need none: their script runs when the kernel enters them.
+// The table is filled by the owners of the types at start-up. A missing executor is an internal error.
+// Calculations need none: their script runs when the kernel enters them.
 #pragma once
 
 #include <cstdint>

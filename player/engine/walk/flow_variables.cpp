@@ -108,7 +108,7 @@ constexpr VariableHandler kVariables[] = {
 
     ASSIGNABLE_ROW("Resume", Truth(GetAutoSave()), SetAutoSave(ValueIsTrue(value))),
     ASSIGNABLE_ROW("ResumeIcon", AnswerIcon(GetResumeIcon()),
-             SetResumeIcon(static_cast<NodeId>(ValueToInteger(value)))),
+                   SetResumeIcon(static_cast<NodeId>(ValueToInteger(value)))),
     ASSIGNABLE_ROW("IconLog", GetIconLogDepth(), SetIconLogDepth(ValueToInteger(value))),
 
     VARIABLE_ROW("TimeRemaining", ClockTimeLeft(call.icon) * 0.001),

@@ -148,8 +148,7 @@ ScriptValue ResponseSize(NodeId icon) {
     bool hasArea = kind == kHotSpotResponse || kind == kTargetAreaResponse || kind == kButtonResponse;
     if (NodeGetType(NodeGetParent(icon)) != kInteractionIcon || !(hasArea || kind == kTextEntryResponse))
         return {};
-    platform::Rect rect =
-        hasArea ? NodeGetKindRect(icon) : StoredFieldRect(icon);
+    platform::Rect rect = hasArea ? NodeGetKindRect(icon) : StoredFieldRect(icon);
     return NewPointValue(rect.width(), rect.height());
 }
 

@@ -5,14 +5,14 @@
 #include "player/engine/playing/sound_channel.h"
 #include "player/engine/plugins/modlet_events.h"
 #include "player/engine/state/clocks.h"
-#include "player/engine/walk/kernel.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/score.h"
-#include "player/media/drivers/external_functions.h"
-#include "player/ui/input_polling.h"
-#include "player/script/language/code.h"
+#include "player/engine/walk/kernel.h"
 #include "player/host/scripting/handler_functions.h"
 #include "player/host/scripting/script_modlets.h"
+#include "player/media/drivers/external_functions.h"
+#include "player/script/language/code.h"
+#include "player/ui/input_polling.h"
 
 namespace player {
 
@@ -23,11 +23,7 @@ bool LearnerStops() {
     using namespace platform;
     Message message;
     if (PlayerIsQuitting() || IsBreakKeyPressed()) return true;
-    if (!PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep)) return false;
-    return message.message == kWmQuit ||
-           PeekMessage(message, GetMainWindow(), kWmClose, kWmClose, Peek::kKeep) ||
-           (PeekMessage(message, GetMainWindow(), kWmSysCommand, kWmSysCommand, Peek::kKeep) &&
-            SystemCommandOf(message.wParam) == kScClose);
+    return PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep) && IsClosingAskedFor();
 }
 
 class RunHost : public VariablesStore {

@@ -19,6 +19,8 @@ namespace player {
 namespace {
 
 constexpr uint32_t kTimeout = 10000;  // milliseconds of silence
+// For a reader that asks whether data is ready and never waits: longer than the sound that it has in hand.
+constexpr uint32_t kReadAheadTimeout = 30000;
 constexpr int32_t kUnknown = -1;
 
 // What has been reported of one transfer. The session holds this and not the stream, so a stream that is released
@@ -90,6 +92,7 @@ struct StreamData : ZelStreamState {
     }
     ZelError StartTransfer() {
         Forget();
+        reports->NoteActivity();
         reports->connecting.emplace(NetProfKind::kUrlConnect);
         return transfer.Start(host, url.c_str(), *reports);
     }
@@ -124,7 +127,8 @@ struct StreamData : ZelStreamState {
 
     ZelError WaitOnce(int32_t count) {
         const bool hasNews = Pump();
-        if (IsRunning() && (CheckEscapeKey(platform::kNoWindow) || IsBreakKeyPressed())) {
+        if (IsRunning() &&
+            (CheckEscapeKey(platform::kNoWindow) || IsBreakKeyPressed() || IsClosingAskedFor())) {
             transfer.Stop(ZelError::kInputOutput);
             return ZelError::kInputOutput;
         }
@@ -272,8 +276,11 @@ class StreamControl final : public ZelInterface<StreamControl, IZelStreamControl
     }
     int32_t GetReadAhead() override { return data().readAhead; }
     ZelError ServiceReadAhead() override {
+        StreamData& stream = data();
+        if (!stream.IsRunning() || stream.Pump()) return ZelError::kOk;
         // Waiting for no time is for a rehearsal, whose sound would else outrun any server.
-        if (data().IsRunning() && !data().Pump()) platform::WaitForNetwork(0);
+        platform::WaitForNetwork(0);
+        if (platform::ClockMs() - stream.reports->lastActivity > kReadAheadTimeout) stream.StopTransfer();
         return ZelError::kOk;
     }
 };

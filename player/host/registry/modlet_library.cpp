@@ -2,9 +2,9 @@
 
 #include <cstring>
 
+#include "player/host/registry/session.h"
 #include "player/host/runtime/allocator.h"
 #include "player/host/runtime/dictionary.h"
-#include "player/host/registry/session.h"
 
 namespace player {
 namespace {

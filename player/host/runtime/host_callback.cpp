@@ -1,9 +1,9 @@
 #include "player/host/runtime/host_callback.h"
 
-#include "player/host/runtime/allocator.h"
-#include "player/host/runtime/instance.h"
 #include "player/host/registry/registry.h"
 #include "player/host/registry/session.h"
+#include "player/host/runtime/allocator.h"
+#include "player/host/runtime/instance.h"
 
 namespace player {
 

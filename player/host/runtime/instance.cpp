@@ -2,11 +2,11 @@
 
 #include <new>
 
+#include "player/host/registry/modlet_library.h"
+#include "player/host/registry/session.h"
 #include "player/host/runtime/allocator.h"
 #include "player/host/runtime/class_table.h"
 #include "player/host/runtime/host_callback.h"
-#include "player/host/registry/modlet_library.h"
-#include "player/host/registry/session.h"
 
 namespace player {
 namespace {

@@ -4,8 +4,8 @@
 #include <cstring>
 #include <limits>
 
-#include "player/host/runtime/instance.h"
 #include "player/host/registry/session.h"
+#include "player/host/runtime/instance.h"
 #include "zel/assets.h"
 #include "zel/stream.h"
 
@@ -23,11 +23,13 @@ ZelError SaveModletObject(ZelSession& session, IUnknown& object, Bytes& state) {
     if (!keeper) return ZelError::kOk;
     const ZelError error = keeper->GetSaveSize(&size);
     if (error != ZelError::kOk || size <= 0) return error;
-    return CollectWritten(session, [&](IZelStream* stream) { return keeper->Save(stream); }, state);
+    return CollectWritten(
+        session, [&](IZelStream* stream) { return keeper->Save(stream); }, state);
 }
 
 // The stream grows with what is written: a size that the plug-in has announced need not be true.
-ZelError CollectWritten(ZelSession& session, const std::function<ZelError(IZelStream*)>& write, Bytes& written) {
+ZelError CollectWritten(ZelSession& session, const std::function<ZelError(IZelStream*)>& write,
+                        Bytes& written) {
     const auto control = ZelCreate<IZelHandleControl>(session, kZelHandleStream);
     if (!control) return ZelError::kNoMemory;
     const auto stream = ZelQuery<IZelStream>(*control);

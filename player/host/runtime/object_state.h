@@ -18,6 +18,7 @@ ZelError LoadModletObject(ZelSession& session, IUnknown& object, std::span<const
 // For objects that read their state by another operation. The stream is open for reading.
 ZelError OpenStreamOfCopy(ZelSession& session, std::span<const uint8_t> state, ZelRef<IZelStream>& stream);
 // And for those that write it by another.
-ZelError CollectWritten(ZelSession& session, const std::function<ZelError(IZelStream*)>& write, Bytes& written);
+ZelError CollectWritten(ZelSession& session, const std::function<ZelError(IZelStream*)>& write,
+                        Bytes& written);
 
 }  // namespace player

@@ -132,7 +132,8 @@ class Piece final : public ZelInterface<Piece, IZelPiece, ZelNoData> {
         if (stored == nullptr) return ZelError::kNoMemory;
         std::optional<Palette> palette =
             platform::DecodePalette({stored, static_cast<size_t>(memory->GetHandleSize(handle))});
-        if (!palette || !ChangePiecePalette(std::move(*palette), static_cast<uint16_t>(flags), (adopt & 0xFF) != 0))
+        if (!palette ||
+            !ChangePiecePalette(std::move(*palette), static_cast<uint16_t>(flags), (adopt & 0xFF) != 0))
             return ZelError::kNoMemory;
         memory->FreeHandle(handle);
         return ZelError::kOk;
@@ -147,7 +148,8 @@ class Piece final : public ZelInterface<Piece, IZelPiece, ZelNoData> {
         if (out == nullptr) return ZelError::kBadArgument;
         *out = nullptr;
         std::optional<Canvas> canvas = ScreenGetDC();
-        return canvas ? CreateWindowContext(host(), std::move(*canvas), ScreenWindow(), out) : ZelError::kNoWindow;
+        return canvas ? CreateWindowContext(host(), std::move(*canvas), ScreenWindow(), out)
+                      : ZelError::kNoWindow;
     }
 
     ZelError SendEvent(int32_t name, IUnknown* sender, int32_t count, const ZelMMValue* arguments) override {
@@ -161,14 +163,17 @@ class Piece final : public ZelInterface<Piece, IZelPiece, ZelNoData> {
  private:
     int32_t NewHandleOf(const Bytes& bytes) const {
         const auto memory = ZelQuery<IZelHostMemory>(host());
-        const int32_t handle = memory && !bytes.empty() ? memory->NewHandle(static_cast<int32_t>(bytes.size())) : 0;
+        const int32_t handle =
+            memory && !bytes.empty() ? memory->NewHandle(static_cast<int32_t>(bytes.size())) : 0;
         if (handle != 0) std::memcpy(memory->LockHandle(handle), bytes.data(), bytes.size());
         return handle;
     }
 
     // A picture that cannot be drawn is no error: its handle is 0.
-    ZelError HandOutPicture(NodeId icon, Bytes (*convert)(const Picture&, PictureOwner), int32_t* handle) const {
-        if (handle == nullptr || !NodeIsValid(icon) || NodeGetType(icon) != kDisplayIcon) return ZelError::kBadArgument;
+    ZelError HandOutPicture(NodeId icon, Bytes (*convert)(const Picture&, PictureOwner),
+                            int32_t* handle) const {
+        if (handle == nullptr || !NodeIsValid(icon) || NodeGetType(icon) != kDisplayIcon)
+            return ZelError::kBadArgument;
         const RecordId id = ResolveIconRef(icon);
         const RecordPtr record = id != 0 ? LoadRecord(id) : RecordPtr();
         *handle = record ? NewHandleOf(convert({record->bytes, SlotOf(id)}, {.icon = icon})) : 0;

@@ -7,16 +7,9 @@ namespace {
 
 std::span<const ZelClass> PlayerClasses() {
     static const ZelClass classes[] = {
-        PlayerServicesClass(),
-        AssetCallbackClass(),
-        SpriteCallbackClass(),
-        PieceObjectClass(),
-        GraphicsContextClass(),
-        HandleStreamClass(),
-        CallbackStreamClass(),
-        InternetStreamClass(),
-        ChangeCollectorClass(),
-        NetStatusClass(),
+        PlayerServicesClass(),  AssetCallbackClass(), SpriteCallbackClass(), PieceObjectClass(),
+        GraphicsContextClass(), HandleStreamClass(),  CallbackStreamClass(), InternetStreamClass(),
+        ChangeCollectorClass(), NetStatusClass(),
     };
     return classes;
 }

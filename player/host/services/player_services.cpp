@@ -162,8 +162,8 @@ PlayerServiceHooks& ServiceHooks() {
 
 ZelClass PlayerServicesClass() {
     return ZelMakeClass<PlayerServices, HostMemory, HostHandles, HostProgress, HostUtilities,
-                        HostLists<IZelHostList>, HostPlayer, HostMask, HostInfo, HostDrawing,
-                        HostValue, HostWindow, HostDialogs, HostNotify, HostLists<IZelHostLinearList>,
+                        HostLists<IZelHostList>, HostPlayer, HostMask, HostInfo, HostDrawing, HostValue,
+                        HostWindow, HostDialogs, HostNotify, HostLists<IZelHostLinearList>,
                         HostLists<IZelHostPropList>, HostValueConvert, HostHelp, HostAlert>(
         kZelPlayerCallback, 1);
 }

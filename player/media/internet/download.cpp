@@ -25,7 +25,7 @@ struct Progress {
 bool LearnerGivesUp() {
     using namespace platform;
     Message key;
-    return IsBreakKeyPressed() ||
+    return IsBreakKeyPressed() || IsClosingAskedFor() ||
            (PeekMessage(key, kNoWindow, kWmKeyDown, kWmKeyDown, Peek::kRemove) && key.wParam == kVkEscape);
 }
 

@@ -43,7 +43,11 @@ bool ExprIsComment(std::string_view text);  // begins with "--"
 
 // Compiles and runs a text that stands for a value, such as a stored list; assignments are locked. What it may not
 // name is refused before anything runs, with that name as the error's subject.
-enum class ConstantReferences { kNone, kShapes, kVariablesAndShapes };  // shapes: the functions Rect and Point
+enum class ConstantReferences {
+    kNone,
+    kShapes,
+    kVariablesAndShapes
+};  // shapes: the functions Rect and Point
 struct ConstantValue {
     ScriptValue value;
     ScriptError error = ScriptError::kNone;

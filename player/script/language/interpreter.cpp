@@ -4,6 +4,7 @@
 #include <limits>
 #include <type_traits>
 
+#include "platform/system/clock.h"
 #include "player/core/internal_error.h"
 #include "player/script/language/function_table.h"
 #include "player/script/language/names.h"
@@ -31,12 +32,12 @@ EvaluationState state;
 // lists, and at the next turn when the clock says so (script_watch.h).
 constexpr int kPatience = 10000;
 constexpr int kPatienceForCall = 20;
+// A loop that only waits, as "repeat while ~MouseDown", sleeps between its turns once its patience has run out.
+constexpr uint32_t kWaitingNap = 4;  // ms
 
 // A variable's value is the first thing in its place.
 static_assert(std::is_standard_layout_v<VariablePlace>);
-inline void MarkChanged(ScriptValue* variable) {
-    reinterpret_cast<VariablePlace*>(variable)->NoteChanged();
-}
+inline void MarkChanged(ScriptValue* variable) { reinterpret_cast<VariablePlace*>(variable)->NoteChanged(); }
 
 int32_t Wrap(uint32_t number) { return static_cast<int32_t>(number); }
 uint32_t Bits(const ScriptValue& value) { return static_cast<uint32_t>(value.integer()); }
@@ -235,9 +236,8 @@ const void* const* Evaluator::Execute(Program* program, int base, ScriptValue* r
 // A way back: endless loops must end some time.
 #define LOOP                                \
     do {                                    \
-        step = step->jump;                  \
         if (--patience < 0) goto isEndless; \
-        GO_ON;                              \
+        JUMP;                               \
     } while (false)
 // Ends a step that may have taken much time or memory.
 #define NEXT_AFTER_SLOW                                \
@@ -457,8 +457,13 @@ isOutOfMemory:
 isEndless:
     if (watch.IsOutOfMemory()) goto isOutOfMemory;
     patience = kPatience;
+    if (!platform::IsRehearsalClock() &&
+        program->EndsWaitingLoop(static_cast<size_t>(step - program->steps()))) {
+        platform::Sleep(kWaitingNap);
+        patience = 0;
+    }
     watch.NoteHostAsked();
-    if (!scriptHost->ShouldStop()) GO_ON;
+    if (!scriptHost->ShouldStop()) JUMP;
     state.error = ScriptError::kRunChanged;
     return kHandlers;
 }

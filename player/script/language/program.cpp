@@ -13,6 +13,31 @@ ScriptValue* Program::Find(Operand operand, bool isWritten) {
     }
 }
 
+bool Program::EndsWaitingLoop(size_t step) const {
+    if (step >= plan_.size() || plan_[step].kind != StepKind::kJump) return false;
+    const int32_t top = plan_[step].jump, end = static_cast<int32_t>(step);
+    bool looks = false;
+    int32_t exit = -1;
+    for (int32_t at = top; at < end; ++at) {
+        const PlannedStep& planned = plan_[static_cast<size_t>(at)];
+        auto isIn = [&planned](StepKind first, StepKind last) {
+            return planned.kind >= first && planned.kind <= last;
+        };
+        const bool reads = planned.kind == StepKind::kGetSystem;
+        const bool isIdle = reads || planned.kind == StepKind::kCopy ||
+                            isIn(StepKind::kAdd, StepKind::kPower) ||
+                            isIn(StepKind::kNegate, StepKind::kJumpUnlessNotEqual) ||
+                            isIn(StepKind::kJumpUnless, StepKind::kOrJump);
+        if (!isIdle || planned.target.place == Place::kVariable) return false;
+        looks |= reads;
+        if (planned.jump < 0 || (planned.jump >= top && planned.jump <= end)) continue;
+        // A second way out is a branch of the body, which may work.
+        if (exit >= 0 && exit != planned.jump) return false;
+        exit = planned.jump;
+    }
+    return looks;
+}
+
 void Program::Link(NodeId icon, bool assignmentsLocked, const void* const* handlers) {
     ScriptHost& host = GetScriptHost();
     NodeId context = host.VariableContext();

@@ -109,6 +109,9 @@ class Program {
     // Looks variables up for an icon and makes the steps ready to run. Does nothing when they are.
     void Link(NodeId icon, bool assignmentsLocked, const void* const* handlers);
 
+    // Whether this step ends a loop that does nothing but look at the player's variables until they change.
+    bool EndsWaitingLoop(size_t step) const;
+
     const Step* steps() const { return steps_.data(); }
     int stackDepth() const { return stackDepth_; }  // at most
     void ClearCells() {

@@ -100,10 +100,11 @@ std::string GetVariableName(uint16_t slot, uint16_t id) {
 
 uint16_t GetHighestVariableId(uint16_t slot) {
     uint16_t highest = 0;
-    ForEachRecordItem(WorldRecordOfType(slot, kVariableNamesRecord), [&](uint16_t id, std::span<uint8_t>, bool&) {
-        highest = std::max(highest, id);
-        return true;
-    });
+    ForEachRecordItem(WorldRecordOfType(slot, kVariableNamesRecord),
+                      [&](uint16_t id, std::span<uint8_t>, bool&) {
+                          highest = std::max(highest, id);
+                          return true;
+                      });
     return highest;
 }
 

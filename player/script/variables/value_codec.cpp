@@ -164,7 +164,8 @@ void ValueReader::Fill(ScriptValue& value, std::span<const uint8_t> elements) co
             (void)static_cast<PropListObject*>(object)->AppendPair(name, readCell());
         if (value.type() == ValueType::kEvent) {
             ScriptValue sender = SymbolId(kEventSenderProperty), number;
-            if (ObjectGetProperty(*object, sender, number) == ErrorCode::kOk) (void)ObjectPutProperty(*object, sender, 0);
+            if (ObjectGetProperty(*object, sender, number) == ErrorCode::kOk)
+                (void)ObjectPutProperty(*object, sender, 0);
         }
     } else if (value.type() == ValueType::kLinearList) {
         while (reader.left() != 0) (void)object->Append(readCell());

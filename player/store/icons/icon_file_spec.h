@@ -33,7 +33,7 @@ class IconFileSpec {
     std::string GetPath() const;  // the same as a path of this player
     std::optional<FileSpec> Resolve() const;
     bool ResolvesToAddress() const;
-    ErrorCode SetFile(const FileSpec& spec) const;  // kNothingToResolve when it can't be stored
+    ErrorCode SetFile(const FileSpec& spec) const;   // kNothingToResolve when it can't be stored
     std::optional<std::string> CurrentText() const;  // what a script has set, else the property's value
 
  private:

@@ -68,9 +68,9 @@ bool NodeReadData(NodeId icon, uint16_t id, std::span<uint8_t> out);
 bool NodeWriteData(NodeId icon, uint16_t id, std::span<const uint8_t> data);
 
 platform::Rect NodeGetKindRect(NodeId icon);  // of a response that has one, limited to -1000 ... 2000
-bool NodeGetKindFlag(NodeId icon);  // whether expressions give a response its rectangle
-NodeId NodeGetLinkedNode(NodeId icon);     // within the same file, 0 when none
-uint16_t NodeGetLibraryLink(NodeId icon);  // the link's number, 0 when none
+bool NodeGetKindFlag(NodeId icon);            // whether expressions give a response its rectangle
+NodeId NodeGetLinkedNode(NodeId icon);        // within the same file, 0 when none
+uint16_t NodeGetLibraryLink(NodeId icon);     // the link's number, 0 when none
 
 // --- The tree. The lists are kChildrenList and, of a framework, kEntryPaneList and kExitPaneList. ---
 NodeId NodeGetParent(NodeId icon);
@@ -83,18 +83,18 @@ int NodeBranchSlot(NodeId parent, NodeId icon);  // the list of the parent that 
 NodeId NodeNthChild(int n, NodeId icon, int list);
 int NodeBranchPosition(NodeId icon);  // from 1, in its list
 int NodeCountChildren(NodeId icon, int list);
-int NodeCountBranch2(NodeId icon);  // its children
+int NodeCountBranch2(NodeId icon);                  // its children
 bool NodeIsAncestor(NodeId icon, NodeId ancestor);  // an icon is its own ancestor
 NodeId NodeContainerAncestor(NodeId icon);
 
 bool NodeIsContainerType(uint8_t type);  // interaction, decision, movie, sound, framework
 bool NodeTypeHasDisplay(uint8_t type);   // display, interaction, movie, sprite
-bool NodeTypeCanLink(uint8_t type);  // to a library: display, interaction, calculation, movie, sound
-bool NodeIsType6or15(NodeId icon);  // a map or a Mentorix icon
+bool NodeTypeCanLink(uint8_t type);      // to a library: display, interaction, calculation, movie, sound
+bool NodeIsType6or15(NodeId icon);       // a map or a Mentorix icon
 bool NodeHangsInContainer(NodeId icon);
 bool NodeParentIsType4(NodeId icon);  // a response
 bool NodeParentIsType5(NodeId icon);  // a path of a decision
-bool NodeIsInBranch(NodeId icon);  // a page of a framework
+bool NodeIsInBranch(NodeId icon);     // a page of a framework
 
 enum class NodeWalk {
     kChildren = 0,

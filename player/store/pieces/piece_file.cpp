@@ -128,7 +128,6 @@ void ClosePiece(bool keepScriptObjects) {
     EndRecords();
     Ask(host.beforeClosing, keepScriptObjects);
     CloseAllLibraries(LibraryHostOfPiece());
-    Ask(host.freeMedia);
     CloseFileSlot(kPieceSlot);
     SetPieceFile({});
     Ask(host.afterClosing, wasLibrary);

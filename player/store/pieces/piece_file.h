@@ -37,10 +37,9 @@ struct PieceHost {
 
     std::function<void(unsigned flags)> present;  // the open piece's window, and what else it needs to run
 
-    // Closing, in this order: the screen and plug-ins let go of what they show, the libraries close, cursors,
-    // palette and media are freed, the piece's file closes, outside code is unloaded.
+    // Closing, in this order: the screen and plug-ins let go of what they show, the libraries and the
+    // piece's file close, palette and media are freed, outside code is unloaded.
     std::function<void(bool keepScriptObjects)> beforeClosing;
-    std::function<void()> freeMedia;
     std::function<void(bool wasLibrary)> afterClosing;
 
     std::function<std::string()> searchPath;  // folders divided by ";"

@@ -73,10 +73,10 @@ ErrorCode DeleteRecord(RecordId id);
 // An empty one under the lowest free number; 0 when none is free.
 RecordId NewRecord(uint16_t slot, int16_t type);
 
-bool DiscardRecord(RecordId id);            // drops an unused record from memory; true when it was there
-bool IsRecordAvailable(RecordId id);        // in memory, or in the file's table
-uint32_t GetRecordSize(RecordId id);        // in memory, 0 when absent
-int16_t GetRecordType(RecordId id);         // 0 when absent
+bool DiscardRecord(RecordId id);      // drops an unused record from memory; true when it was there
+bool IsRecordAvailable(RecordId id);  // in memory, or in the file's table
+uint32_t GetRecordSize(RecordId id);  // in memory, 0 when absent
+int16_t GetRecordType(RecordId id);   // 0 when absent
 
 // The code of the last operation, or of the last load that gave nothing.
 ErrorCode RecordStoreLastError();

@@ -117,14 +117,16 @@ void SwapNode(ByteSwapper& node) {
         if (at + size <= node.size()) node.Struct(at, layout);
     };
     if (ResponseHasArea(kind)) swapIfThere(kindArea + 1, "2l", 8);  // its rectangle
-    if (ResponseHasArea(kind) && kind != kTargetAreaResponse) swapIfThere(kindArea + 9, "s", 2);  // its cursor
-    if (kind == kButtonResponse) swapIfThere(kindArea + 12, "s", 2);                              // its definition
+    if (ResponseHasArea(kind) && kind != kTargetAreaResponse)
+        swapIfThere(kindArea + 9, "s", 2);                            // its cursor
+    if (kind == kButtonResponse) swapIfThere(kindArea + 12, "s", 2);  // its definition
     // Library link, or heads of branch lists, or the icon that a navigate icon leads to.
     if (NodeTypeCanLink(type) || type == kFrameworkIcon || type == kNavigateIcon) {
         swapIfThere(typeArea, "s", 2);
     }
     if (type == kFrameworkIcon) swapIfThere(typeArea + 2, "s", 2);
-    if (isRoot && (type == kMapIcon || type == kMentorixIcon)) swapIfThere(typeArea + 5, "s", 2);  // recent pages
+    if (isRoot && (type == kMapIcon || type == kMentorixIcon))
+        swapIfThere(typeArea + 5, "s", 2);  // recent pages
     if (type == kDisplayIcon || type == kInteractionIcon || type == kSpriteIcon)
         swapIfThere(typeArea + 4, "s", 2);  // the link within the file
 }

@@ -37,6 +37,27 @@ interaction "Ask"
     EXPECT_EQ(piece.Shot("left.png"), up);
 }
 
+TEST(Buttons, OverLookFollowsADialogThatOpensAndClosesUnderThePointer) {
+    PlayedPiece piece(R"(
+piece "Dialog"
+    size = screen
+button_look "Lamp" size 600,200 frames up over
+    rectangle 0,0 600,200 fill 0xFF0000
+    rectangle 0,201 600,401 fill 0x00FF00
+interaction "Ask"
+    navigate "Find" button
+        definition = record "Lamp"
+        area = 20 140 620 340
+        destination = find
+)");
+    piece.Play(
+        "wait 50\nmove 500,150\nwait 50\nshot over.png\nclick 500,150\nwait 50\nshot open.png\n"
+        "key Esc\nwait 50\nshot closed.png\n");
+    EXPECT_EQ(piece.Shot("over.png").At(25, 240), 0x00FF00u);
+    EXPECT_EQ(piece.Shot("open.png").At(25, 240), 0xFF0000u);
+    EXPECT_EQ(piece.Shot("closed.png").At(500, 150), 0x00FF00u);
+}
+
 TEST(Buttons, EveryBoxShowsItsMarkAndLosesIt) {
     for (int number : {2, 3, 4, 5, 7, 8, 10, 11}) {
         PlayedPiece piece(Head() + R"(

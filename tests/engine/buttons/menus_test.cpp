@@ -56,6 +56,24 @@ interaction "fILE"
     EXPECT_EQ(Bar(), "Edit[Paste\tTab]fILE[" + std::string(54, 'a') + "\tCtrl," + std::string(55, 'b') + "]");
 }
 
+TEST(Menus, AreErasedOnlyByBeingListed) {
+    for (const std::string choice : {"listed", "all_but_listed", "everything"}) {
+        PieceRun run(kHead + R"(
+interaction "Edit"
+    menu "Cut"
+        perpetual
+erase "Away"
+    erases = )" + choice +
+                     (choice == "listed" ? "\n    objects = u16 icon \"Edit\" 7" : "") + R"(
+wait "Stay"
+    ends_by_click
+)");
+        run.Run();
+        EXPECT_EQ(Bar(), std::string("File[Quit\tCtrl+Q]") + (choice == "listed" ? "" : "Edit[Cut]"))
+            << choice;
+    }
+}
+
 TEST(Menus, AreChosenByMouseAndKeyAndComeBackWithTheSession) {
     PlayedPiece piece(kHead + R"(    resumes
 interaction "Help"

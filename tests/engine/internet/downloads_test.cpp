@@ -97,6 +97,42 @@ calculation "Fetch"
     EXPECT_EQ(piece.Play("wait 1000\nkey A\nwait 1000\nkey Esc\nwait 40000\n"), "5006/2 5006/30 5006/0 ");
 }
 
+TEST_F(Downloads, ASoundWhoseServerFallsSilentEnds) {
+    constexpr size_t kLength = 600'000;  // more than is read at the start
+    std::string wave = kWave.substr(0, 40) + "\xC0\x27\x09\0"s + std::string(kLength, '\x80');
+    wave.replace(4, 4, "\xE4\x27\x09\0"s);
+    server_.Put("/long.wav", TestServer::Head(wave.size()) + wave.substr(0, kLength / 2),
+                TestServer::kFallsSilent);
+    PlayedPiece piece(Piece(R"(
+calculation "Start"
+    script
+        GlobalPreroll := 4000
+        start := SystemSeconds
+sound "Sound"
+    audio linked "$/long.wav"
+calculation "End"
+    script
+        Note(Int((SystemSeconds - start) / 10))
+)"));
+    EXPECT_EQ(piece.Play("wait 60000\n"), "3");
+    EXPECT_EQ(piece.output(), "sound 11025 Hz mono\n");
+}
+
+TEST_F(Downloads, TheCloseBoxEndsAWaitEvenBehindOtherInput) {
+    server_.PutSilence("/silent.gif");
+    server_.PutSilence("/silent.wav");
+    for (const char* waiting :
+         {"calculation \"Text\"\n    script\n        text := ReadURL(\"$/silent.gif\")\n",
+          "display \"Image\"\n    image 10,10 30,30 linked \"$/silent.gif\"\n",
+          "sound \"Sound\"\n    audio linked \"$/silent.wav\"\n"}) {
+        PlayedPiece piece(
+            Piece("calculation \"Start\"\n    script\n        start := SystemSeconds\n"s + waiting +
+                  "calculation \"End\"\n    script\n        Note(Int(SystemSeconds - start))\n"));
+        EXPECT_THAT(piece.Play("wait 1000\nmove 5,5\nclose\n"), testing::AnyOf("", "1")) << waiting;
+        EXPECT_EQ(piece.output(), "");
+    }
+}
+
 TEST_F(Downloads, TheProfileIsLoggedAtQuitWhenAFileAsksForIt) {
     PlayedPiece piece(Piece(R"(
 calculation "Read"

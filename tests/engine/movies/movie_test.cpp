@@ -9,15 +9,17 @@ using testing::HasSubstr;
 
 constexpr uint32_t kRed = 0xFF0000, kGreen = 0x00FF00, kBlue = 0x0000FF, kYellow = 0xFFFF00;
 
-// The first pixel is red, green and blue, a second each; the next one is always white, on a yellow ground.
-std::string Lights(const std::string& settings, const std::string& rest = "") {
-    std::string text = R"(
+const std::string kGround = R"(
 piece "Movies"
     resumes
 variable speed = 0
 display "Ground"
     rectangle 0,0 100,100 fill yellow
-movie "Lights"
+)";
+
+// The first pixel is red, green and blue, a second each; the next one is always white, on a yellow ground.
+std::string Lights(const std::string& settings, const std::string& rest = "") {
+    std::string text = kGround + R"(movie "Lights"
     positioning = 1
     position = i16 10 10
     frames 1
@@ -57,12 +59,53 @@ TEST(FrameMovie, PlaysItsRangeAsItsIconSays) {
     }
 }
 
-TEST(FrameMovie, WhiteLetsThroughOnlyWhenKeyed) {
-    for (const auto& [settings, color] :
-         {std::pair("", 0xFFFFFFu), std::pair("    transparency = 0\n", kYellow)}) {
-        PlayedPiece piece(Lights(settings));
+// The item of a movie of 2 x 1 pixels and one frame a second.
+std::string Item(int frames, bool wraps) {
+    return "    frame_movie = u16 4098 u32 " + std::to_string(frames) + " u16 0 0 0 0 0 2 1 " +
+           std::to_string(wraps) + " 0 0 0 0 0 0 1\n";
+}
+
+TEST(FrameMovie, ItsWrapFrameStandsForTheFirstFromTheSecondRoundOn) {
+    PlayedPiece piece(Lights(Item(2, true)));
+    EXPECT_EQ(Seen(piece), std::vector({kRed, kGreen, kBlue, kGreen}));
+}
+
+TEST(FrameMovie, MissingFramesAreToldOnceAndThePieceGoesOn) {
+    PlayedPiece piece(
+        Lights(Item(200, false) + "    play = fixed\n    first_frame = \"198\"\n", Script("Note(\"on\")")));
+    EXPECT_EQ(piece.Play("answer Continue\nwait 4000\n"), "on");
+    EXPECT_THAT(piece.output(), HasSubstr("message 56"));
+    EXPECT_EQ(piece.output().find("message"), piece.output().rfind("message"));
+}
+
+TEST(FrameMovie, ItsInkSaysWhatLetsThrough) {
+    constexpr uint32_t kWhite = 0xFFFFFF;
+    const std::string frames = R"(    frames 1
+        frame
+            w = FFFFFF
+            k = 000000
+            r = FF0000
+            rwk
+        frame
+            w = FFFFFF
+            k = 000000
+            r = FF0000
+            wkr
+)";
+    const std::pair<std::string, std::vector<uint32_t>> kCases[] = {
+        {"", {kWhite, 0, kRed}},
+        {"    direct\n", {kWhite, 0, kRed}},
+        {"    transparency = 0\n", {kYellow, 0, kRed}},
+        {"    transparency = 0\n    keys_black\n", {kWhite, kYellow, kRed}},
+        {"    transparency = 1\n", {kWhite, 0, kRed}},
+        {"    transparency = 2\n", {kYellow, kBlue, 0xFF00FF}},
+    };
+    for (const auto& [settings, colors] : kCases) {
+        PlayedPiece piece(kGround + "movie \"Inks\"\n    positioning = 1\n    position = i16 10 10\n" +
+                          frames + settings);
         piece.Play("wait 1500\nshot a.png\n");
-        EXPECT_EQ(piece.Shot("a.png").At(11, 10), color);
+        const ShotPicture shot = piece.Shot("a.png");
+        EXPECT_EQ(std::vector({shot.At(10, 10), shot.At(11, 10), shot.At(12, 10)}), colors) << settings;
     }
 }
 
@@ -79,6 +122,16 @@ TEST(FrameMovie, ScriptsPauseSeekAndChangeTheRate) {
     PlayedPiece watched(
         Lights("    concurrency = perpetual\n    rate = \"speed\"\n", Wait("2") + Script("speed := 1")));
     EXPECT_EQ(Seen(watched), std::vector({kRed, kRed, kRed, kGreen}));
+
+    PlayedPiece still(
+        Lights("    concurrency = perpetual\n    first_frame = \"speed\"\n    last_frame = \"speed\"\n",
+               Wait("1") + Script("speed := 3") + Wait("1") + Script("speed := 2")));
+    EXPECT_EQ(Seen(still), std::vector({kRed, kBlue, kGreen, kGreen}));
+
+    PlayedPiece stopped(Lights("    concurrency = concurrent\n    play = until_true\n    until = \"speed\"\n",
+                               Wait("1.7") + Script("speed := 1") + Wait("1") + Script("speed := 0") +
+                                   Script("MediaPlay(IconID@\"Lights\")")));
+    EXPECT_EQ(Seen(stopped), std::vector({kRed, kGreen, kGreen, kRed}));
 }
 
 TEST(FrameMovie, SyncPointsComeAtTheirFrames) {
@@ -155,6 +208,38 @@ TEST(DriverMovie, APreloadedOneOutlivesItsDisplay) {
     EXPECT_THAT(piece.Read("REEL.LOG"), HasSubstr("17:19 16:10< "));
 }
 
+TEST(LinkedMovie, BothKindsPlayFromALibrary) {
+    PlayedPiece piece(kGround + R"(
+movie "Blink"
+    link "SHARED.Q6E" 7 "Blink"
+    play = fixed
+movie "Reel"
+    link "SHARED.Q6E" 8 "Reel"
+    play = fixed
+    positioning = 1
+    position = i16 200 200
+)" + Script("Note(MediaPosition@\"Blink\" ^ \" \" ^ MediaPosition@\"Reel\")") +
+                      Wait("9"));
+    piece.Add("SHARED.Q6E", R"(
+library "Shared"
+movie "Blink"
+    frames 10
+        frame
+            o = FF0000
+            oo
+        frame
+            o = 0000FF
+            oo
+movie "Reel"
+    external_movie = u16 8192 u32 0 u16 0 0 0 0
+    file = "\"A.REL\""
+)");
+    Install(piece, "reel_driver", "REEL.XMO");
+    piece.Write("c/A.REL", "");
+    EXPECT_EQ(piece.Play("wait 5000\nshot a.png\n"), "2 20");
+    EXPECT_EQ(piece.Shot("a.png").Count(kBlue), 2);
+}
+
 TEST(DriverMovie, AFileIsAskedForAndAMissingDriverIsTold) {
     PlayedPiece piece(kReel + Script("Note(\"on\")"));
     piece.Write("c/FILMS/B.REL", "");
@@ -191,6 +276,17 @@ TEST(Video, TheWalkWaitsForThePlayer) {
     EXPECT_THAT(piece.Read("DISC.LOG"),
                 testing::StartsWith("1:COM1 9:3 5:100 12:1 11:0 10:1 4:150 4:65535 "));
     EXPECT_THAT(piece.Read("DISC.LOG"), testing::EndsWith("10:0 2:0 "));
+}
+
+TEST(Video, AKeyAClickOrItsConditionStopsIt) {
+    for (const auto& [settings, step] : {std::pair("    stops_by_key\n", "key Enter"),
+                                         {"    stops_by_key\n", "click 5,5"},
+                                         {"    until = \"MediaPosition@\\\"Clip\\\" > 110\"\n", "wait 1"}}) {
+        PlayedPiece piece("piece \"V\"" + kClip + settings + Script("Note(VideoFrame < 150)") + Wait("9"));
+        Install(piece, "disc_driver", "DISC.VDR");
+        piece.Write("c/WINDOWS/Q6W.INI", kChosen);
+        EXPECT_EQ(piece.Play(std::string("wait 400\n") + step + "\nwait 3000\n"), "1") << settings << step;
+    }
 }
 
 TEST(Video, TheSetupDialogOpensTheChosenDevice) {

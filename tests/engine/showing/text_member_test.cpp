@@ -73,6 +73,22 @@ calculation "Tell"
     EXPECT_EQ(piece.Play("wait 100\ndouble 18,34\n" + end), "three|three|2");
 }
 
+TEST(TextMember, OldScrollBarsLastUntilTheRestart) {
+    const std::string page = R"(
+display "Page"
+    text 10,10 130,106 ink opaque scrolls "1\r2\r3\r4\r5\r6"
+wait "Look"
+    ends_by_key
+calculation "Next"
+    script
+        )";
+    PlayedPiece piece(Piece("", page + "OldStyleScrollBars()" + page + "Restart()\n"));
+    piece.Play(
+        "wait 100\nshot new.png\nkey Enter\nwait 100\nshot old.png\nkey Enter\nwait 100\nshot again.png\n");
+    EXPECT_FALSE(piece.Shot("old.png") == piece.Shot("new.png"));
+    EXPECT_TRUE(piece.Shot("again.png") == piece.Shot("new.png"));
+}
+
 TEST(TextMember, ScriptsReadStoredTexts) {
     PlayedPiece piece(Piece("", R"(
 display "Page"

@@ -1,6 +1,6 @@
 // The walk along the flowline: maps, calculations, waits and what scripts see of it.
-#include "player/engine/responses/clicks.h"
 #include "player/engine/walk/kernel.h"
+#include "player/engine/responses/clicks.h"
 
 #include "platform/system/clock.h"
 #include "player/engine/responses/keys.h"
@@ -132,7 +132,8 @@ TEST(Waits, EndByAClickWhenTheyMay) {
     for (const auto& [setting, ends] : kCases) {
         PieceRun piece(WaitWith(setting));
         piece.Run();
-        for (auto message : {platform::kWmLButtonDown, platform::kWmLButtonUp}) MouseDispatch(message, {10, 10});
+        for (auto message : {platform::kWmLButtonDown, platform::kWmLButtonUp})
+            MouseDispatch(message, {10, 10});
         PieceRun::Wait(20);
         EXPECT_EQ(KernelIsEnded(), ends) << setting;
     }

@@ -1,8 +1,8 @@
 #include <cstring>
 
-#include "tests/host/host_fixture.h"
 #include "player/store/records/record_items.h"
 #include "player/store/records/record_store.h"
+#include "tests/host/host_fixture.h"
 #include "zel/stream.h"
 
 using namespace player;

@@ -1,10 +1,10 @@
 // What plug-ins and their registration show to the user.
 #include <gtest/gtest.h>
 
-#include "platform/system/clock.h"
 #include "platform/controls/dialogs.h"
-#include "player/host/services/player_classes.h"
+#include "platform/system/clock.h"
 #include "player/host/registry/session.h"
+#include "player/host/services/player_classes.h"
 #include "player/ui/progress.h"
 #include "tests/platform/test_screen.h"
 #include "zel/implement.h"

@@ -8,8 +8,8 @@
 #include <sstream>
 
 #include "tests/modlets/modlet_fixture.h"
-#include "zel/sound.h"
 #include "tests/test_folders.h"
+#include "zel/sound.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 
 #include <stdexcept>
 
+#include "platform/controls/control_edit_text.h"
 #include "platform/drawing/art.h"
 #include "platform/windows/clipboard.h"
-#include "platform/controls/control_edit_text.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/screen.h"
 #include "tests/platform/test_screen.h"

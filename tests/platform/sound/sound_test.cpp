@@ -9,9 +9,9 @@
 #include <fstream>
 #include <thread>
 
-#include "platform/system/clock.h"
 #include "platform/sound/sound_line.h"
 #include "platform/sound/sound_packing.h"
+#include "platform/system/clock.h"
 
 using namespace platform;
 

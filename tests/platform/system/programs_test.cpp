@@ -49,6 +49,10 @@ TEST_F(ProgramsTest, ADocumentIsOneArgumentWhateverItsName) {
     MakeProgram("bin/notepad");
     EXPECT_EQ(StartProgram("C:\\WINDOWS\\NOTEPAD.EXE", name, ""), Launch::kStarted);
     EXPECT_EQ(WhatItTold(), expected);
+    for (const char* likeASwitch : {"--run=x?", "-:x"}) {
+        EXPECT_EQ(StartProgram("NOTEPAD.EXE", likeASwitch, ""), Launch::kStarted);
+        EXPECT_EQ(WhatItTold().substr(0, 5), "1\nD:\\") << likeASwitch;
+    }
     MakeProgram("bin/xdg-open");
     EXPECT_EQ(OpenDocument(name), Launch::kStarted);
     EXPECT_EQ(WhatItTold(), expected);
@@ -62,6 +66,8 @@ TEST_F(ProgramsTest, StartsWhatThisMachineCanRun) {
     ASSERT_TRUE(WriteText("C:\\OLD.EXE", "MZ and more"));
     std::filesystem::permissions(drives_.Host("c/OLD.EXE"), std::filesystem::perms::owner_all);
     EXPECT_EQ(StartProgram("C:\\OLD.EXE", "", ""), Launch::kNotFound);
+    MakeProgram("bin/install");
+    EXPECT_EQ(StartProgram("C:\\COURSE\\INSTALL.EXE", "", ""), Launch::kNotFound);
     EXPECT_EQ(OpenDocument("C:\\NONE.TXT"), Launch::kNotFound);
     setenv("PATH", "", 1);
     EXPECT_EQ(PrintDocument("C:\\OLD.EXE"), Launch::kNoProgram);

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "player/script/language/function_table.h"
+#include "player/script/language/program.h"
 #include "tests/script/script_runner.h"
 
 namespace player {
@@ -115,6 +116,28 @@ TEST(DamagedCode, EveryChangedByteIsSurvived) {
                 Use(runner, block);
             }
         }
+    }
+}
+
+TEST(Loops, OnlyThoseThatDoNothingButLookMaySleep) {
+    ScriptRunner runner;
+    const std::pair<std::string, bool> loops[] = {
+        {"while ~MouseDown", true},
+        {"while SystemSeconds < x + 2 & ~MouseDown", true},
+        {"while x < 3", false},
+        {"while ~MouseDown\r n := n + 1", false},
+        {"while ~MouseDown\r Beep()", false},
+        {"while ~MouseDown\r if x then n := 1", false},
+        {"while ~MouseDown\r if x then next repeat\r n := 1", false},
+        {"with i := 1 to CursorX", false},
+    };
+    for (const auto& [loop, sleeps] : loops) {
+        const auto program = Program::Translate(
+            runner.Compile("repeat " + loop + "\rend repeat", SourceKind::kStatements), 100);
+        ASSERT_TRUE(program) << loop;
+        bool found = false;
+        for (size_t step = 0; step < 100; ++step) found |= program->EndsWaitingLoop(step);
+        EXPECT_EQ(found, sleeps) << loop;
     }
 }
 

@@ -4,9 +4,9 @@
 
 #include "player/store/files/file_spec_list.h"
 #include "player/store/files/file_spec_table.h"
-#include "player/store/icons/icon_file_spec.h"
 #include "player/store/files/path_text.h"
 #include "player/store/files/url_text.h"
+#include "player/store/icons/icon_file_spec.h"
 #include "tests/platform/test_drives.h"
 
 namespace player {

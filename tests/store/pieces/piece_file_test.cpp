@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "player/store/files/file_layer.h"
-#include "player/store/pieces/library_links.h"
 #include "player/store/icons/node_record.h"
+#include "player/store/pieces/library_links.h"
 #include "player/store/records/record_file.h"
 #include "player/store/records/record_store.h"
 #include "tests/platform/test_drives.h"
@@ -184,8 +184,7 @@ display "In a file that is no library"
 }
 
 TEST(PieceMakerTest, WritesTheKnownPieceByteForByte) {
-    std::string demo =
-        "piece \"Demo\"\n    caption\n    unhashed\n    order little\nmap \"Intro\"\n";
+    std::string demo = "piece \"Demo\"\n    caption\n    unhashed\n    order little\nmap \"Intro\"\n";
     EXPECT_EQ(MakeTestPiece(demo), ReadCase("p0.q6r"));
 
     demo.replace(demo.find("little"), 6, "big");
