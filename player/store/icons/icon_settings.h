@@ -62,7 +62,7 @@ void SetSetting(NodeId icon, IconSetting<Value> setting, std::type_identity_t<Va
 constexpr uint16_t kResponseAreaData = 0x301;
 
 #define VALUES(Type, ...) enum class Type : uint16_t { __VA_ARGS__ };
-#define SETTING(name, Value, id, spec, owners, word) constexpr IconSetting<Value> name = {id, spec};
+#define SETTING(name, Value, id, selector, owners, word) constexpr IconSetting<Value> name = {id, selector};
 #include "player/store/icons/icon_settings.inc"
 #undef SETTING
 #undef VALUES
