@@ -20,12 +20,17 @@ namespace fs = std::filesystem;
 struct Cost {
     double seconds = 0;
     double processorSeconds = 0;
+    int lateFrames = 0;
 };
 
 Cost Play(const fs::path& home, const std::string& icons) {
     auto made = piece::MakePiece(R"(
 piece "Measured"
 variable began = 0
+variable late = 0
+variable frame = 0
+variable frames = 0
+variable first = 0
 display "Ground"
     rectangle 0,0 640,480 fill blue
 display "Mover"
@@ -36,7 +41,7 @@ calculation "Begin"
 )" + icons + R"(
 calculation "End"
     script
-        WriteExtFile("C:\\TOOK.TXT", (SystemSeconds - began) * 1000)
+        WriteExtFile("C:\\TOOK.TXT", ((SystemSeconds - began) * 1000) ^ " " ^ late)
         Quit()
 )",
                                  {piece::CompileScript, {}});
@@ -46,9 +51,10 @@ calculation "End"
     std::string command =
         "SDL_AUDIODRIVER=dummy Q6_HOME='" + home.string() + "' '" + program.string() + "' 'C:\\P.Q6R'";
     double before = ProcessorTimeOfChildren(), milliseconds = 0;
-    if (std::system(command.c_str()) != 0 || !(std::ifstream(home / "TOOK.TXT") >> milliseconds))
+    int late = 0;
+    if (std::system(command.c_str()) != 0 || !(std::ifstream(home / "TOOK.TXT") >> milliseconds >> late))
         std::abort();
-    return {milliseconds / 1000, ProcessorTimeOfChildren() - before};
+    return {milliseconds / 1000, ProcessorTimeOfChildren() - before, late};
 }
 
 // The icons are played so many times over, and the time is that of one round.
@@ -65,6 +71,7 @@ void Measure(benchmark::State& state, const std::string& icons, int rounds = 1) 
         state.SetIterationTime(cost.seconds / rounds);
         state.counters["percent_of_core"] =
             100 * (cost.processorSeconds - ground.processorSeconds) / cost.seconds;
+        state.counters["late_frames"] = cost.lateFrames;
     }
     fs::remove_all(home);
 }
@@ -102,7 +109,7 @@ motion "Across"
 )");
 
 // 320 x 240 at 15 frames a second, in each of which every pixel changes.
-std::string MovieBesideSound() {
+std::string MovieBesideSound(const std::string& settings = "") {
     std::string text = R"(
 data "silence" = chars "RIFF" u32 1764036 chars "WAVEfmt " u32 16 u16 1 2 u32 44100 176400 u16 4 16
     chars "data" u32 1764000 zeros 1764000
@@ -112,8 +119,7 @@ sound "Beside"
 movie "Stripes"
     play = fixed
     times = "10"
-    frames 15
-)";
+)" + settings + "    frames 15\n";
     for (int frame = 0; frame < 15; ++frame) {
         text += "        frame\n            a = FF0000\n            b = 00FF00\n            c = 0000FF\n";
         for (int y = 0; y < 240; ++y) {
@@ -127,5 +133,27 @@ movie "Stripes"
 
 // Goals: over within a frame of 10 seconds, with under 3 percent of a core.
 PLAYED(Movie, MovieBesideSound());
+
+// The same, looked at every 5 ms. Of its 150 frames, one that is not seen within half a frame of its time is late.
+// Goal: none.
+PLAYED(WatchedMovie, MovieBesideSound("    concurrency = concurrent\n") + R"(
+decision "While it plays"
+    repeat = until_true
+    until = "~MoviePlaying"
+    map "A look"
+        calculation "Count"
+            script
+                if MediaPosition@"Stripes" <> frame then
+                    frame := MediaPosition@"Stripes"
+                    if frames = 0 then first := SystemSeconds
+                    if SystemSeconds - first > (frames + 0.5) / 15 then late := late + 1
+                    frames := frames + 1
+                end if
+        wait "A moment"
+            time = "0.005"
+calculation "Never seen"
+    script
+        late := late + Max(150 - frames, 0)
+)");
 
 }  // namespace

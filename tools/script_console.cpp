@@ -8,7 +8,8 @@
 // A line "stored 20 00 02 ..." runs a block of stored code, given by its bytes.
 //
 // A line is read as an expression; what does not begin like one (if, repeat) is a list of statements. Variables come
-// into being when they are first assigned and stay from line to line.
+// into being when they are first assigned and stay from line to line. No piece runs here: a function or variable
+// of the engine makes its script fail with error 21 or 22.
 #include <cstdio>
 #include <fstream>
 #include <iostream>
@@ -16,15 +17,12 @@
 #include <string>
 
 #include "platform/desktops/machine.h"
-#include "player/engine/engine.h"
-#include "player/host/registry/session.h"
 #include "player/script/functions/functions.h"
 #include "player/script/language/compiler.h"
-#include "player/script/language/function_table.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/plain_host.h"
-#include "player/script/language/variable_table.h"
-#include "player/shell/partner.h"
+#include "player/script/language/unserved_rows.h"
+#include "player/shell/life_cycle.h"
 
 namespace {
 
@@ -44,19 +42,7 @@ void PrintInstructions(const Bytes& block) {
 }
 
 void PrintMissing() {
-    // These hand in the handlers of the rooms above the language.
-    StartEngine();
-    ParsePartnerSwitches("");
-    ZelSessionInit();
-    for (const SysFuncEntry& row : kSysFuncTable) {
-        uint16_t id = static_cast<uint16_t>(kFirstSysFunc + (&row - kSysFuncTable));
-        if (!SysFuncHasHandler(id)) std::printf("function %d %s\n", id, std::string(row.name).c_str());
-    }
-    for (const SysVarEntry& row : kSysVarTable) {
-        uint16_t id = static_cast<uint16_t>(kFirstSysVar + (&row - kSysVarTable));
-        if (!SysVarHasHandler(id)) std::printf("variable %d %s\n", id, std::string(row.name).c_str());
-    }
-    ZelSessionShutdown();
+    for (const std::string& row : UnservedRows()) std::puts(row.c_str());
 }
 
 // "\r" outside of quotes is a line end.
@@ -103,6 +89,10 @@ class Console {
         if (showsCode_) PrintInstructions(block);
         ScriptValue value;
         error = EvalCompiled(PlainHost::kIcon, CompiledCode(std::move(block)), value, true);
+        if (error == ScriptError::kUnknownFunction || error == ScriptError::kUnknownVariable) {
+            std::printf("error %d: This needs a running piece.\n", static_cast<int>(error));
+            return;
+        }
         if (error != ScriptError::kNone) return PrintError(error, text, part);
         std::puts(ValueToString(value).c_str());
     }
@@ -147,15 +137,11 @@ int main(int argumentCount, char** argumentTexts) {
     platform::MachineOptions options;
     options.userFolder = platform::UserFolder();
     platform::Machine machine(std::move(options));
-    StartScriptFunctions();
     bool showsCode = false;
     std::ifstream file;
     for (int i = 1; i < argumentCount; ++i) {
         std::string argument = argumentTexts[i];
-        if (argument == "--missing") {
-            PrintMissing();
-            return 0;
-        }
+        if (argument == "--missing") return WithModulesStarted(PrintMissing) ? 0 : 1;
         if (argument == "--code") {
             showsCode = true;
         } else {
@@ -166,6 +152,8 @@ int main(int argumentCount, char** argumentTexts) {
             }
         }
     }
+    StartScriptFunctions();
+    RefuseUnservedRows();
     Console console(showsCode);
     std::string line;
     while (std::getline(file.is_open() ? file : std::cin, line)) console.Run(JoinLines(line));

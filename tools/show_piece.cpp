@@ -14,16 +14,14 @@
 #include <string>
 
 #include "player/core/item_list.h"
-#include "player/display/pictures/picture_swap.h"
 #include "player/engine/buttons/button_definitions.h"
 #include "player/script/language/code.h"
 #include "player/store/icons/node_record.h"
-#include "player/store/pieces/library_links.h"
 #include "player/store/pieces/piece_file.h"
 #include "player/store/records/record_file.h"
 #include "player/store/records/record_store.h"
-#include "player/text/text.h"
 #include "tools/piece/lost_table.h"
+#include "tools/piece/piece_records.h"
 #include "tools/piece/piece_view.h"
 
 namespace {
@@ -187,9 +185,7 @@ int main(int count, char** arguments) {
     }
     Bytes bytes{std::istreambuf_iterator<char>(stream), {}};
     size_t fileSize = bytes.size();
-    StartCodeConversion();
-    StartPictureConversion();
-    StartTextConversion();
+    piece::StartConversions();
     StartButtonConversion();
 
     std::string type(bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(std::min<size_t>(4, fileSize)));

@@ -33,7 +33,7 @@ struct IZelMMXAsset : IUnknown {
     virtual ZelError StreamInMedia(IZelStream* stream) = 0;
     virtual ZelError FreeMedia() = 0;
     virtual ZelError GetInMemMediaSize(int32_t* size) = 0;
-    virtual ZelError GetStreamOutMediaSize(int32_t* size) = 0;  // 0 or -1: nothing to store
+    virtual ZelError GetStreamOutMediaSize(int32_t* size) = 0;  // 0: nothing to store; -1: not known yet
     virtual ZelError StreamOutProps(IZelStream* stream) = 0;
     virtual ZelError StreamInProps(IZelStream* stream) = 0;
     virtual ZelError FreeProps() = 0;
@@ -134,9 +134,8 @@ struct ZelMMEventInfo {
 };
 
 struct ZelMMPlayerStateInfo {
-    int16_t isShown = 0;  // the piece's window is there and not suspended
-    int16_t reserved1 = 1;
-    int16_t reserved2 = 0;
+    int32_t isShown = 0;  // the piece's window is there and not suspended
+    int32_t reserved = 1;
 };
 
 struct IZelMMXSpriteActor : IUnknown {

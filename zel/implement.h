@@ -167,9 +167,10 @@ inline const ZelClass* ZelFindClass(std::span<const ZelClass> classes, const Zel
 
 inline ZelError ZelGetInterface(std::span<const ZelClass> classes, ZelInstanceHeader* instance,
                                 const ZelID& classId, const ZelID& interfaceId, void** out) {
-    if (const ZelClass* const found = ZelFindClass(classes, classId))
-        for (const ZelOffer& offer : found->offers)
-            if (offer.interfaceId == interfaceId) return offer.build(instance, out);
+    for (const ZelID* const listed : {&classId, &kZelAnyClassID})
+        if (const ZelClass* const found = ZelFindClass(classes, *listed))
+            for (const ZelOffer& offer : found->offers)
+                if (offer.interfaceId == interfaceId) return offer.build(instance, out);
     return ZelError::kNoInterface;
 }
 

@@ -45,10 +45,12 @@ class ZelRef {
     }
     ZelRef(const ZelRef& other) : ZelRef(Share(other.pointer_)) {}
     ZelRef(ZelRef&& other) noexcept : pointer_(other.Detach()) {}
-    ZelRef& operator=(ZelRef other) noexcept {
-        Interface* const old = pointer_;
-        pointer_ = other.pointer_;
-        other.pointer_ = old;
+    ZelRef& operator=(const ZelRef& other) { return *this = ZelRef(other); }
+    // The old reference goes last: its object may look at this holder while it ends.
+    ZelRef& operator=(ZelRef&& other) noexcept {
+        Interface* const taken = other.Detach();
+        const ZelRef old(Detach());
+        pointer_ = taken;
         return *this;
     }
     ~ZelRef() {

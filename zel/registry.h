@@ -129,9 +129,10 @@ inline constexpr char kZelKeyActorType[] = "actorType";                      // 
 inline constexpr char kZelKeySymbolString[] = "symbolString";                // kText, names an asset's class
 inline constexpr char kZelKeyAssetCaps[] = "assetCaps";                      // kRaw, 4 bytes
 inline constexpr char kZelKeyMsgTable[] = "msgTable";                        // kText, see scripting.h
-constexpr int32_t kZelTransitionActorType = 2;
+constexpr int32_t kZelSpriteActorType = 1, kZelTransitionActorType = 2;
 
-// An entry with this interface id tells how to load its file: under "ModletLoadControlOptions" a kLong whose
-// bit 0 asks to load it at start and bit 1 never to unload it.
+// An entry with this interface id tells how to load its file: under "ModletLoadControlOptions" a kLong of
+// these bits.
+enum ZelLoadOptions : int32_t { kZelLoadAtStart = 1, kZelNeverUnload = 2 };
 constexpr ZelID kZelLoadControl = "70D7CCF4-615F-11CF-B48D-080007160DC3";
 inline constexpr char kZelKeyLoadOptions[] = "ModletLoadControlOptions";

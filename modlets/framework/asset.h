@@ -52,8 +52,7 @@ class ModletAsset : public ZelInterface<Self, IZelMMXAsset, Data> {
 
 // The entry by which sprite icons that name the symbol find the class.
 inline void DescribeSprite(RegistryWriter& registry, const ZelID& assetClass, const char* symbol) {
-    constexpr int32_t kSprite = 1;
     registry.Entry(assetClass, IZelMMXAsset::kId)
-        .Put(kZelKeyActorType, ZelDictType::kLong, &kSprite, sizeof(kSprite))
+        .Put(kZelKeyActorType, ZelDictType::kLong, &kZelSpriteActorType, sizeof(kZelSpriteActorType))
         .Text(kZelKeySymbolString, symbol);
 }

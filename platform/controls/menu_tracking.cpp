@@ -294,7 +294,9 @@ void MenuTracking::ButtonDown(const Message& press) {
     int place = PlaceAt(screen);
     bool isSecond = !IsDue(press.time, openedAt_ + kDoubleClickTime + 1);
     if (place == kSystemBox && place_ == kSystemBox && isSecond) {
-        PostMessage(owner_, kWmSysCommand, IsMinimized(owner_) ? kScRestore : kScClose, 0);
+        // The window decides what its frame's double click means; an icon is all caption.
+        PostMessage(owner_, kWmNcLButtonDblClk, IsMinimized(owner_) ? kHtCaption : kHtSysMenu,
+                    MakeLParam(screen.x, screen.y));
     }
     if (place == kNone || (place == place_ && !popups_.empty())) {
         done_ = true;

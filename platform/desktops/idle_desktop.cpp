@@ -17,7 +17,6 @@ class IdleDesktop : public Desktop {
         if (milliseconds == kForever) throw std::logic_error("waiting for an event that nobody can bring");
         Sleep(milliseconds);
     }
-    void MovePointer(Point) override {}
     bool IsKeyLocked(int) override { return false; }
     void SetTitle(std::string_view) override {}
     std::optional<std::string> ClipboardText() override { return clipboard_; }

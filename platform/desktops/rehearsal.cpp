@@ -61,7 +61,6 @@ class Rehearsal : public Desktop, public Prompter {
     [[noreturn]] void Fail(std::string_view why) override;
 
     void Present(const Surface&, const Region&) override {}
-    void MovePointer(Point) override {}
     bool IsKeyLocked(int) override { return false; }
     void SetTitle(std::string_view) override {}
     std::optional<std::string> ClipboardText() override { return clipboard_; }

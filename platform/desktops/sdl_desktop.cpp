@@ -95,7 +95,6 @@ class SdlDesktop : public Desktop {
     void Present(const Surface& screen, const Region& changed) override;
     std::optional<InputEvent> NextEvent() override;
     void WaitForEvent(uint32_t milliseconds) override;
-    void MovePointer(Point screen) override;
     bool IsKeyLocked(int virtualKey) override;
     void SetTitle(std::string_view utf8) override {
         if (!IsDisplayLost()) SDL_SetWindowTitle(window_, std::string(utf8).c_str());
@@ -417,12 +416,6 @@ void SdlDesktop::TranslateKey(const SDL_KeyboardEvent& key) {
     events_.back().repeat = key.repeat != 0;
     keyWaitsForText_ = down;
     keyModifiers_ = key.keysym.mod;
-}
-
-void SdlDesktop::MovePointer(Point screen) {
-    if (place_.w == 0 || IsDisplayLost()) return;
-    SDL_WarpMouseInWindow(window_, place_.x + (2 * screen.x + 1) * place_.w / (2 * picture_.width()),
-                          place_.y + (2 * screen.y + 1) * place_.h / (2 * picture_.height()));
 }
 
 bool SdlDesktop::IsKeyLocked(int virtualKey) {

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <memory>
 #include <set>
@@ -13,25 +14,33 @@
 namespace platform {
 namespace {
 
+// The endings of a family's files: plain, italic, bold, both.
+using FileEndings = std::array<const char*, 4>;
+constexpr FileEndings kRegular = {"-Regular.ttf", "-Italic.ttf", "-Bold.ttf", "-BoldItalic.ttf"};
+
+// Asking for the list of installed fonts takes a fifth of the start, so files are first looked for where they
+// usually lie. What is not there is found by the family's name.
 struct BaseFamily {
     const char* name;
-    const char* filePrefix;
-    bool fixedPitch;
+    const char* filePrefix = nullptr;
+    FileEndings endings = {};
+    bool fixedPitch = false;
 };
-constexpr BaseFamily kSans = {"Liberation Sans", "LiberationSans", false};
-constexpr BaseFamily kNarrow = {"Liberation Sans Narrow", "LiberationSansNarrow", false};
-constexpr BaseFamily kSerif = {"Liberation Serif", "LiberationSerif", false};
-constexpr BaseFamily kMono = {"Liberation Mono", "LiberationMono", true};
-// These are found by their names.
-constexpr BaseFamily kBookman = {"URW Bookman", "", false};
-constexpr BaseFamily kChancery = {"Z003", "", false};
-constexpr BaseFamily kGeometric = {"URW Gothic", "", false};
-constexpr BaseFamily kOldStyle = {"P052", "", false};
-constexpr BaseFamily kSchoolbook = {"C059", "", false};
-constexpr BaseFamily kWideSans = {"DejaVu Sans", "", false};
+constexpr BaseFamily kSans = {"Liberation Sans", "LiberationSans", kRegular};
+constexpr BaseFamily kNarrow = {"Liberation Sans Narrow", "LiberationSansNarrow", kRegular};
+constexpr BaseFamily kSerif = {"Liberation Serif", "LiberationSerif", kRegular};
+constexpr BaseFamily kMono = {"Liberation Mono", "LiberationMono", kRegular, true};
+constexpr BaseFamily kOldStyle = {
+    "P052", "P052", {"-Roman.otf", "-Italic.otf", "-Bold.otf", "-BoldItalic.otf"}};
+constexpr BaseFamily kSchoolbook = {"C059", "C059", {"-Roman.otf", "-Italic.otf", "-Bold.otf", "-BdIta.otf"}};
+constexpr BaseFamily kBookman = {"URW Bookman"};
+constexpr BaseFamily kChancery = {"Z003"};
+constexpr BaseFamily kGeometric = {"URW Gothic"};
+constexpr BaseFamily kWideSans = {"DejaVu Sans"};
 
 constexpr const char* kBaseFolders[] = {"/usr/share/fonts/truetype/liberation/",
                                         "/usr/share/fonts/truetype/liberation2/",
+                                        "/usr/share/fonts/opentype/urw-base35/",
                                         "/usr/share/fonts/liberation-fonts/", "/usr/share/fonts/liberation/"};
 
 constexpr BitmapSize kSansSizes[] = {{11, 13, 11}, {13, 16, 13}, {16, 20, 16},
@@ -194,11 +203,12 @@ FaceChoice ChooseAlias(const Alias& alias, int weight, bool italic) {
     choice.italic = italic;
     bool bold = std::max(weight, alias.weight) >= kBoldFrom;
     choice.weight = bold ? 700 : 400;
-    const char* style =
-        bold ? (italic ? "-BoldItalic.ttf" : "-Bold.ttf") : (italic ? "-Italic.ttf" : "-Regular.ttf");
-    for (const char* folder : kBaseFolders) {
-        choice.file = std::string(folder) + alias.family->filePrefix + style;
-        if (access(choice.file.c_str(), R_OK) == 0) return choice;
+    if (alias.family->filePrefix != nullptr) {
+        const char* ending = alias.family->endings[2 * bold + italic];
+        for (const char* folder : kBaseFolders) {
+            choice.file = std::string(folder) + alias.family->filePrefix + ending;
+            if (access(choice.file.c_str(), R_OK) == 0) return choice;
+        }
     }
     choice.file.clear();
     for (const char* family : {alias.family->name, "DejaVu Sans"}) {

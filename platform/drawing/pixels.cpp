@@ -48,16 +48,51 @@ bool CanWidenTriples() {
 #endif
 }
 
+// Masks and smooth text are made of single bits, so these two take whole bytes where they can.
+void ReadBits(const uint8_t* row, int x, std::span<uint32_t> values) {
+    constexpr FourWords kBitOfPixel = {8, 4, 2, 1};
+    uint32_t* value = values.data();
+    const int end = x + static_cast<int>(values.size());
+    auto readOne = [&] {
+        *value++ = row[x >> 3] >> (~x & 7) & 1U;
+        ++x;
+    };
+    while (x < end && x % 8 != 0) readOne();
+    for (; x + 8 <= end; x += 8, value += 8) {
+        const FourWords byte = FourWords{} | row[x >> 3];
+        const FourWords left = FourWords((byte & kBitOfPixel << 4) != 0) & 1;
+        const FourWords right = FourWords((byte & kBitOfPixel) != 0) & 1;
+        std::memcpy(value, &left, sizeof left);
+        std::memcpy(value + 4, &right, sizeof right);
+    }
+    while (x < end) readOne();
+}
+
+void WriteBits(uint8_t* row, int x, std::span<const uint32_t> values) {
+    const uint32_t* value = values.data();
+    const int end = x + static_cast<int>(values.size());
+    auto writeOne = [&] {
+        const int shift = ~x & 7;
+        uint8_t& byte = row[x++ >> 3];
+        byte = static_cast<uint8_t>((byte & ~(1U << shift)) | (*value++ & 1U) << shift);
+    };
+    while (x < end && x % 8 != 0) writeOne();
+    for (; x + 8 <= end; x += 8, value += 8) {
+        FourWords left;
+        FourWords right;
+        std::memcpy(&left, value, sizeof left);
+        std::memcpy(&right, value + 4, sizeof right);
+        const FourWords both = (left & 1) << 4 | (right & 1);
+        row[x >> 3] = static_cast<uint8_t>(both[0] << 3 | both[1] << 2 | both[2] << 1 | both[3]);
+    }
+    while (x < end) writeOne();
+}
+
 }  // namespace
 
 void ReadPixels(const uint8_t* row, int bitsPerPixel, int x, std::span<uint32_t> values) {
     switch (bitsPerPixel) {
-        case 1:
-            for (uint32_t& value : values) {
-                value = row[x >> 3] >> (~x & 7) & 1U;
-                ++x;
-            }
-            break;
+        case 1: ReadBits(row, x, values); break;
         case 4:
             for (uint32_t& value : values) {
                 value = row[x >> 1] >> ((~x & 1) * 4) & 15U;
@@ -93,13 +128,7 @@ void ReadPixels(const uint8_t* row, int bitsPerPixel, int x, std::span<uint32_t>
 
 void WritePixels(uint8_t* row, int bitsPerPixel, int x, std::span<const uint32_t> values) {
     switch (bitsPerPixel) {
-        case 1:
-            for (uint32_t value : values) {
-                const int shift = ~x & 7;
-                uint8_t& byte = row[x++ >> 3];
-                byte = static_cast<uint8_t>((byte & ~(1U << shift)) | (value & 1U) << shift);
-            }
-            break;
+        case 1: WriteBits(row, x, values); break;
         case 4:
             for (uint32_t value : values) {
                 const int shift = (~x & 1) * 4;

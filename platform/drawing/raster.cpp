@@ -36,6 +36,20 @@ void SpreadTile(const std::array<uint32_t, 8>& tileRow, int x, int count, uint32
     for (int i = 0; i < count; i += 8) std::copy_n(turned.begin(), std::min(count - i, 8), words + i);
 }
 
+// From one row to the same place of another; `begin` and `end` count bits.
+void CopyBits(const uint8_t* from, uint8_t* to, int begin, int end) {
+    if (begin >= end) return;
+    const int first = begin / 8;
+    const int last = (end - 1) / 8;
+    const int before = ~(0xFF >> begin % 8);
+    const int after = 0x7F >> (end - 1) % 8;
+    const uint8_t firstByte = to[first];
+    const uint8_t lastByte = to[last];
+    std::memcpy(to + first, from + first, static_cast<size_t>(last - first + 1));
+    to[first] = static_cast<uint8_t>((firstByte & before) | (to[first] & ~before));
+    to[last] = static_cast<uint8_t>((lastByte & after) | (to[last] & ~after));
+}
+
 }  // namespace
 
 void FillArea(Surface& surface, std::span<const Rect> area, const Ink& ink, TruthTable table) {
@@ -45,9 +59,8 @@ void FillArea(Surface& surface, std::span<const Rect> area, const Ink& ink, Trut
                                                  : withoutSource * 5);
     // When the result owes nothing to what was there, rows repeat: the first are made, the others copied.
     const int bits = surface.bitsPerPixel();
-    const ptrdiff_t bytes = bits / 8;
     const int period = ink.solid ? 1 : 8;
-    const bool repeats = !UsesTarget(table) && bytes > 0;
+    const bool repeats = !UsesTarget(table);
 
     uint32_t pattern[kPixelRun];
     uint32_t painted[kPixelRun];
@@ -58,8 +71,7 @@ void FillArea(Surface& surface, std::span<const Rect> area, const Ink& ink, Trut
         for (int y = part.top; y < part.bottom; ++y) {
             uint8_t* row = surface.Row(y);
             if (repeats && y - part.top >= period) {
-                std::memcpy(row + part.left * bytes, surface.Row(y - period) + part.left * bytes,
-                            static_cast<size_t>(part.width() * bytes));
+                CopyBits(surface.Row(y - period), row, part.left * bits, part.right * bits);
                 continue;
             }
             for (int x = part.left; x < part.right; x += kPixelRun) {
@@ -132,6 +144,22 @@ Translation Translation::ToMask(uint32_t key) {
     translation.kind_ = Kind::kKey;
     translation.key_ = key;
     return translation;
+}
+
+void Translation::Read(const PixelView& view, int y, int x, std::span<uint32_t> values) {
+    if (kind_ != Kind::kTable || view.bitsPerPixel != 8) {
+        ReadSource(view, y, x, values);
+        return Apply(values);
+    }
+    const uint8_t* index = view.Row(y) + x;
+    const uint32_t* table = table_.data();
+    size_t i = 0;
+    for (; i + 4 <= values.size(); i += 4) {
+        const FourWords four = {table[index[i]], table[index[i + 1]], table[index[i + 2]],
+                                table[index[i + 3]]};
+        std::memcpy(&values[i], &four, sizeof four);
+    }
+    for (; i < values.size(); ++i) values[i] = table[index[i]];
 }
 
 void Translation::Apply(std::span<uint32_t> values) {
@@ -296,8 +324,7 @@ void CopyRow(Surface& surface, int y, int left, int right, CopySource& source, i
     if (table == kTableSource && surface.bitsPerPixel() == 32) {  // the words are made in their place
         const std::span run(reinterpret_cast<uint32_t*>(surface.Row(y)) + left,
                             static_cast<size_t>(right - left));
-        ReadSource(source.view, sourceY, sourceX, run);
-        return source.translation.Apply(run);
+        return source.translation.Read(source.view, sourceY, sourceX, run);
     }
     uint32_t words[kPixelRun];
     uint32_t pattern[kPixelRun];
@@ -306,8 +333,7 @@ void CopyRow(Surface& surface, int y, int left, int right, CopySource& source, i
     for (int x = left; x < right; x += kPixelRun) {
         const int count = std::min(right - x, kPixelRun);
         const std::span<uint32_t> run(words, static_cast<size_t>(count));
-        ReadSource(source.view, sourceY, sourceX + x - left, run);
-        source.translation.Apply(run);
+        source.translation.Read(source.view, sourceY, sourceX + x - left, run);
         if (patterned && !ink.solid) SpreadTile(ink.tile[static_cast<size_t>(y & 7)], x, count, pattern);
         CombineRun(surface.Row(y), surface.bitsPerPixel(), x, count, words, pattern, table);
     }
@@ -406,18 +432,25 @@ void PaintCoverage(Surface& surface, const Region& clip, Point at, Size size,
                    std::span<const uint8_t> coverage, Color color) {
     const uint32_t value = surface.ValueOf(color);
     const int bits = surface.bitsPerPixel();
+    const int wholeFrom = bits > 8 ? 255 : 128;  // colours of a table do not mix
+    uint32_t words[kPixelRun];
     const Rect picture(at.x, at.y, at.x + size.width, at.y + size.height);
     for (const Rect& part : clip.rects()) {
         const Rect area = Intersect(part, picture);
         for (int y = area.top; y < area.bottom; ++y) {
             const uint8_t* shares = coverage.data() + ptrdiff_t{y - at.y} * size.width;
-            for (int x = area.left; x < area.right; ++x) {
-                const int share = shares[x - at.x];
-                if (share == 255 || (bits <= 8 && share >= 128)) {
-                    surface.SetPixelAt(x, y, value);
-                } else if (share != 0 && bits > 8) {
-                    surface.SetPixelAt(x, y, Blend(surface.PixelAt(x, y), value, share));
+            for (int x = area.left; x < area.right; x += kPixelRun) {
+                const std::span run(words, static_cast<size_t>(std::min(area.right - x, kPixelRun)));
+                ReadPixels(surface.Row(y), bits, x, run);
+                for (const uint8_t* share = shares + (x - at.x); uint32_t & word : run) {
+                    if (*share >= wholeFrom) {
+                        word = value;
+                    } else if (*share != 0 && bits > 8) {
+                        word = Blend(word, value, *share);
+                    }
+                    ++share;
                 }
+                WritePixels(surface.Row(y), bits, x, run);
             }
         }
     }

@@ -75,6 +75,7 @@ class Translation {
 
     bool isSame() const { return kind_ == Kind::kSame; }
     void Apply(std::span<uint32_t> values);
+    void Read(const PixelView& view, int y, int x, std::span<uint32_t> values);  // and apply
 
  private:
     enum class Kind { kSame, kTable, kKey, kNearest };

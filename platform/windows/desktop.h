@@ -46,7 +46,6 @@ class Desktop {
     virtual void Present(const Surface& screen, const Region& changed) = 0;
     virtual std::optional<InputEvent> NextEvent() = 0;     // without waiting
     virtual void WaitForEvent(uint32_t milliseconds) = 0;  // returns early when an event is there
-    virtual void MovePointer(Point screen) = 0;
     virtual bool IsKeyLocked(int virtualKey) = 0;  // kVkCapital, kVkNumLock
     virtual void SetTitle(std::string_view utf8) = 0;
     virtual std::optional<std::string> ClipboardText() = 0;  // UTF-8

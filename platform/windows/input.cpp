@@ -107,6 +107,7 @@ void Append(const InputEvent& event, uint8_t character) {
 
 void AskToClose() {
     LeaveOpenMenu();
+    if (GetCapture() != kNoWindow) SendMessage(GetCapture(), kWmCancelMode, 0, 0);  // a drag ends too
     WindowId window = GetMainWindow();
     // Behind a modal dialog the main window cannot answer; the close box is then the dialog's.
     if (!IsWindowEnabled(window)) window = GetLastActivePopup(window);
@@ -485,14 +486,6 @@ Point PointerPosition() { return input.pointer; }
 Point GetCursorPos() {
     TakeInput(false);
     return input.pointer;
-}
-
-void SetCursorPos(Point point) {
-    InputEvent move;
-    move.kind = InputEvent::kPointerMove;
-    move.point = point;
-    PutInput(move);
-    TheDesktop().MovePointer(input.pointer);
 }
 
 }  // namespace platform

@@ -257,6 +257,5 @@ int16_t GetAsyncKeyState(int virtualKey);
 uint8_t CharacterOfKey(int virtualKey, bool shift);
 
 Point GetCursorPos();
-void SetCursorPos(Point point);
 
 }  // namespace platform

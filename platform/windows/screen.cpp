@@ -16,13 +16,12 @@ constexpr uint32_t kFrameTime = 16;
 constexpr uint32_t kAllColorBits = 0x00FFFFFF;
 
 struct Screen {
-    explicit Screen(Size size) : surface(size.width, size.height, 32), shown(size.width, size.height, 32) {
+    explicit Screen(Size size) : surface(size.width, size.height, 32) {
         surface.ReportChangesTo(&changed);
         changed.Add(surface.bounds());
     }
 
     Surface surface;  // what windows draw on
-    Surface shown;    // what the desktop shows: with pointer and caret
     Region changed;
     std::unique_ptr<Desktop> desktop;
     std::string title;
@@ -46,12 +45,18 @@ Rect PlaceOf(const Cursor& cursor, Point pointer) {
 
 uint32_t* PixelsOf(Surface& surface, int y) { return reinterpret_cast<uint32_t*>(surface.Row(y)); }
 
-void CopyPixels(const Surface& from, Surface& to, const Rect& area) {
-    size_t offset = static_cast<size_t>(area.left) * 4;
-    for (int y = area.top; y < area.bottom; ++y) {
-        const uint8_t* row = from.Row(y) + offset;
-        std::copy(row, row + static_cast<size_t>(area.width()) * 4, to.Row(y) + offset);
+// The area of `from` goes to the place `at`.
+void CopyPixels(const Surface& from, const Rect& area, Surface& to, Point at) {
+    for (int y = 0; y < area.height(); ++y) {
+        std::copy_n(from.Row(area.top + y) + ptrdiff_t{area.left} * 4, ptrdiff_t{area.width()} * 4,
+                    to.Row(at.y + y) + ptrdiff_t{at.x} * 4);
     }
+}
+
+Surface CopyOf(const Surface& surface, const Rect& area) {
+    Surface copy(area.width(), area.height(), 32);
+    CopyPixels(surface, area, copy, {});
+    return copy;
 }
 
 void DrawCaret(Surface& surface, const Region& caret) {
@@ -101,7 +106,6 @@ void StartScreen(Size size, std::unique_ptr<Desktop> desktop) {
 
 void ResizeScreen(Size size) {
     screen->surface = Surface(size.width, size.height, 32);
-    screen->shown = screen->surface;
     screen->changed.Clear();
     const Rect all = screen->surface.bounds();
     Canvas(screen->surface).FillRect(all, GetSysColor(kColorBackground));
@@ -132,13 +136,18 @@ void ShowScreen() {
     if (cursor != nullptr) changed.Add(PlaceOf(*cursor, pointer));
     changed.IntersectWith(screen->surface.bounds());
 
-    for (const Rect& rect : changed.rects()) CopyPixels(screen->surface, screen->shown, rect);
-    DrawCaret(screen->shown, caret);
-    if (cursor != nullptr) DrawCursor(screen->shown, *cursor, pointer);
+    // Caret and pointer lie on the screen only while the desktop looks.
+    Surface& surface = screen->surface;
+    const Rect covered = cursor != nullptr ? Intersect(PlaceOf(*cursor, pointer), surface.bounds()) : Rect();
+    DrawCaret(surface, caret);
+    const Surface underCursor = CopyOf(surface, covered);
+    if (cursor != nullptr) DrawCursor(surface, *cursor, pointer);
+    screen->desktop->Present(surface, changed);
+    CopyPixels(underCursor, underCursor.bounds(), surface, {covered.left, covered.top});
+    DrawCaret(surface, caret);
     screen->shownCaret = caret;
     screen->shownCursor = cursor;
     screen->shownPointer = pointer;
-    screen->desktop->Present(screen->shown, changed);
 }
 
 void ShowScreenWhenLate() {
@@ -152,17 +161,11 @@ void ShowScreenWhenLate() {
 
 Surface ScreenPicture(const Rect& area) {
     Rect inside = Intersect(area, screen->surface.bounds());
-    Surface whole(screen->surface.width(), screen->surface.height(), 32);
-    CopyPixels(screen->surface, whole, inside);
+    Surface picture = CopyOf(screen->surface, inside);
     Region caret = VisibleCaret();
     caret.IntersectWith(inside);
-    DrawCaret(whole, caret);
-    Surface picture(inside.width(), inside.height(), 32);
-    size_t rowBytes = static_cast<size_t>(inside.width()) * 4;
-    for (int y = 0; y < inside.height(); ++y) {
-        const uint8_t* row = whole.Row(inside.top + y) + static_cast<size_t>(inside.left) * 4;
-        std::copy(row, row + rowBytes, picture.Row(y));
-    }
+    caret.Offset(-inside.left, -inside.top);
+    DrawCaret(picture, caret);
     return picture;
 }
 

@@ -1,5 +1,5 @@
 // The virtual screen's pixels and their way to the desktop. Windows draw on the surface; pointer and caret
-// are laid over a copy when it is shown, and only what has changed is copied and shown.
+// are laid over it only for the moment in which it is shown, and only what has changed is shown.
 #pragma once
 
 #include <cstdint>

@@ -7,7 +7,6 @@
 // `alive` before it goes on with a window.
 #pragma once
 
-#include <array>
 #include <map>
 #include <memory>
 #include <string>
@@ -53,7 +52,7 @@ struct Window {
 
 struct WindowSystem {
     std::map<std::string, std::unique_ptr<WindowClass>, std::less<>> classes;  // by name in lower case
-    std::array<std::unique_ptr<Window>, 0x10000> table;
+    std::vector<std::unique_ptr<Window>> table;      // by number, up to the highest that was given out
     std::vector<std::unique_ptr<Window>> destroyed;  // until the outermost work is over
     std::vector<Window*> onScreen;                   // windows without a parent, topmost first
     WindowId lastNumber = 1;

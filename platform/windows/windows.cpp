@@ -23,7 +23,7 @@ WindowId FreeNumber() {
     for (int tries = kFirstNumber; tries <= kLastNumber; ++tries) {
         system.lastNumber =
             system.lastNumber == kLastNumber ? kFirstNumber : static_cast<WindowId>(system.lastNumber + 1);
-        if (system.table[system.lastNumber] == nullptr) return system.lastNumber;
+        if (FindWindowNumber(system.lastNumber) == nullptr) return system.lastNumber;
     }
     return kNoWindow;
 }
@@ -70,8 +70,9 @@ void StartWindows() { windowSystem = std::make_unique<WindowSystem>(); }
 
 void StopWindows() {
     // Objects of windows may use windows while they go.
-    for (std::unique_ptr<Window>& window : windowSystem->table) {
-        if (window != nullptr) std::exchange(window->object, nullptr).reset();
+    for (size_t number = 0; number < windowSystem->table.size(); ++number) {
+        if (Window* window = windowSystem->table[number].get())
+            std::exchange(window->object, nullptr).reset();
     }
     windowSystem.reset();
 }
@@ -84,7 +85,10 @@ WindowWork::~WindowWork() {
     system.destroyed.clear();
 }
 
-Window* FindWindowNumber(WindowId window) { return Windows().table[window].get(); }
+Window* FindWindowNumber(WindowId window) {
+    const auto& table = Windows().table;
+    return window < table.size() ? table[window].get() : nullptr;
+}
 
 std::vector<Window*>& SiblingsOf(const Window& window) {
     return window.parent != nullptr ? window.parent->children : Windows().onScreen;
@@ -128,6 +132,7 @@ WindowId CreateWindow(std::string_view className, std::string_view title, uint32
 
     WindowWork work;
     WindowSystem& system = Windows();
+    if (number >= system.table.size()) system.table.resize(number + size_t{1});
     system.table[number] = std::make_unique<Window>();
     Window& window = *system.table[number];
     window.id = number;

@@ -22,7 +22,6 @@ constexpr size_t kLongestRecord = 0x7FFE;  // longer ones would read as gaps
 
 uint32_t DmListNextId() { return nextId++; }
 void DmListSetNextId(uint32_t id) { nextId = id; }
-uint32_t DmListPeekNextId() { return nextId; }
 
 std::vector<std::span<const uint8_t>> ReadDmList(std::span<const uint8_t> stored) {
     std::vector<std::span<const uint8_t>> records;

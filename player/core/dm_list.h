@@ -1,11 +1,11 @@
 // DmList: an ordered list of records that are found by a 32-bit id. It owns its records; they never move, so
-// a pointer to one holds until it is removed. Ids come from one counter for the whole program, which the run
-// state saves and puts back. Display objects live in such lists; a group object holds one of its own.
+// a pointer to one holds until it is removed. Ids come from one counter for the whole program. A record may
+// hold a list of its own. (Display objects, which have several holders, keep to display_list.h.)
 //
 // Callbacks may add and remove records while a list is walked. During a walk a removed record is only marked:
 // walks and searches pass it over, and it is destroyed when the outermost walk ends.
 //
-//     for (DisplayObject& object : list.Forwards()) object.Handle(message);
+//     for (Record& record : list.Forwards()) record.Handle(message);
 //
 // A Record has a field `uint32_t id`, which the list stamps.
 #pragma once
@@ -22,7 +22,6 @@ namespace player {
 
 uint32_t DmListNextId();  // gives the counter's value and moves it on; it starts at 1
 void DmListSetNextId(uint32_t id);
-uint32_t DmListPeekNextId();  // what the run state saves
 
 template <class Record>
 class DmList {

@@ -36,11 +36,12 @@ uint32_t HashDict::Add(uint32_t hash, std::span<const uint8_t> key) {
     }
     uint32_t at = hash % buckets_;
     while (entries_[at].hasNext) at = entries_[at].next;
+    // A stored image may be tiny, or count more keys than it holds: the id map needs its entry all the same.
+    if ((entries_[at].used && nextFree_ == entries_.size()) || keyCount_ == entries_.size()) {
+        entries_.resize(entries_.size() + std::max<size_t>(entries_.size() / 2, 1));
+        keys_.resize(entries_.size() * keySize_);
+    }
     if (entries_[at].used) {
-        if (nextFree_ == entries_.size()) {
-            entries_.resize(entries_.size() + entries_.size() / 2);
-            keys_.resize(entries_.size() * keySize_);
-        }
         entries_[at].hasNext = true;
         entries_[at].next = nextFree_;
         at = nextFree_++;

@@ -17,7 +17,7 @@ size_t EndOfItems(std::span<const uint8_t> stored) {
     size_t at = 0;
     while (stored.size() - at >= kHeadSize && LoadU16(&stored[at]) != 0) {
         size_t length = LoadU16(&stored[at + 2]);
-        if (length == 0 || PaddedLength(length) > stored.size() - at - kHeadSize) break;
+        if (PaddedLength(length) > stored.size() - at - kHeadSize) break;
         at += kHeadSize + PaddedLength(length);
     }
     return at;
@@ -28,8 +28,19 @@ size_t EndOfItems(std::span<const uint8_t> stored) {
 TaggedItemList::TaggedItemList() : bytes_(kTerminatorSize) {}
 
 TaggedItemList::TaggedItemList(Bytes stored) : bytes_(std::move(stored)) {
-    bytes_.resize(EndOfItems(bytes_));
-    bytes_.resize(bytes_.size() + kTerminatorSize);
+    // An item without bytes is no item, but no damage either: those behind it move up.
+    const size_t end = EndOfItems(bytes_);
+    size_t kept = 0;
+    for (size_t at = 0; at < end;) {
+        const size_t space = kHeadSize + PaddedLength(LoadU16(&bytes_[at + 2]));
+        if (space > kHeadSize) {
+            if (kept != at) std::memmove(&bytes_[kept], &bytes_[at], space);
+            kept += space;
+        }
+        at += space;
+    }
+    bytes_.resize(kept);
+    bytes_.resize(kept + kTerminatorSize);
 }
 
 bool TaggedItemList::IsSound(std::span<const uint8_t> stored) {

@@ -25,13 +25,13 @@ class NetProfTimer {
     uint32_t last_;
 };
 
-int32_t NetProfGetStat(NetProfKind kind,
-                       NetProfStat what);  // the bandwidth is per second; 0 for what is unknown
+// The bandwidth is per second; 0 for what is unknown.
+int32_t NetProfGetStat(NetProfKind kind, NetProfStat what);
 void NetProfResetKind(NetProfKind kind);
 void NetProfClear();
 
-void NetProfEnabled(
-    std::string_view folder);  // start-up: looks for NETPROF.on; the folder ends with a backslash
+// At start-up: looks for NETPROF.on. The folder ends with a backslash.
+void NetProfEnabled(std::string_view folder);
 void NetProfLogAll();
 
 }  // namespace player

@@ -75,6 +75,7 @@ int CompareTexts(std::string_view a, std::string_view b, Fold fold, WordOrder wo
         uint8_t y = ByteAt(b, i);
         if (x >= 0x80 || y >= 0x80) return wordOrder(a.substr(i), b.substr(i));
         if (fold(x) != fold(y)) return fold(x) - fold(y);
+        if (x == 0) break;  // a zero from a damaged file ends both
     }
     return 0;
 }

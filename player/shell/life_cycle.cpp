@@ -16,6 +16,7 @@
 #include "player/display/pictures/pictures.h"
 #include "player/engine/buttons/button_windows.h"
 #include "player/engine/engine.h"
+#include "player/engine/playing/sound_channel.h"
 #include "player/engine/state/run_state.h"
 #include "player/host/registry/session.h"
 #include "player/media/drivers/movie_drivers.h"
@@ -23,13 +24,17 @@
 #include "player/media/internet/download.h"
 #include "player/media/ole/ole_libraries.h"
 #include "player/script/functions/functions.h"
+#include "player/script/language/unserved_rows.h"
 #include "player/shell/main_window.h"
 #include "player/shell/message_loop.h"
 #include "player/shell/partner.h"
 #include "player/shell/piece_host.h"
 #include "player/shell/rehearsal_keys.h"
 #include "player/shell/start_piece.h"
+#include "player/store/icons/node_swap.h"
 #include "player/store/pieces/piece_file.h"
+#include "player/store/records/record_store.h"
+#include "player/store/records/record_swap.h"
 #include "player/text/text.h"
 #include "player/ui/dialog_form.h"
 #include "player/ui/progress.h"
@@ -57,50 +62,79 @@ bool Start() {
     return true;
 }
 
-bool StartSettings() {
-    InitSettingsFile(IsDrivenByPartner());
-    return true;
-}
+std::string switches;  // the command line, for the step that reads it
+
+void ReadPartnerSwitches() { ParsePartnerSwitches(switches); }
+
+void FindSettingsFile() { InitSettingsFile(IsDrivenByPartner()); }
 
 void ReadScreenSize() { platform::SetScreenSize(ReadSetting("Screen", "Size")); }
 
 void LookForBandwidthLog() { NetProfEnabled(platform::ProgramFolder()); }
 
+bool AllRowsAreServed() {
+    const std::vector<std::string> rows = UnservedRows();
+    for (const std::string& row : rows) WriteErrorLog("Start", row);
+    return rows.empty();
+}
+
+// Modules that have nothing to do at one end of their life are named at the place where they would do it.
 constexpr StartStep kFoundation[] = {
     {"memory ceiling", Start<MemCeilingInit>},
     {"strings", Start<StrInit>},
     {"separators", Start<InitIntlSeparators>},
+    // Symbols, handles of file names and the list of open files begin empty.
 };
 
 constexpr StartStep kCoreModules[] = {
-    {"settings file", StartSettings},
+    // The windoids' caption is measured when first drawn. Tasks start with the engine.
+    {"partner switches", Start<ReadPartnerSwitches>},
+    {"settings file", Start<FindSettingsFile>},
     {"screen size", Start<ReadScreenSize>},
     {"script functions and variables", Start<StartScriptFunctions>},
+    // The videodisc's state, the node world, text styles and script objects begin empty; the stemmer's tables and
+    // the system palette are read when first used.
     {"names of rehearsed keys", Start<StartRehearsalKeys>},
 };
 
 constexpr StartStep kUserInterface[] = {
     {"internet access", Start<InitInternetAccess>},
+    // Font map and character map come with a piece; fonts and room for unpacking are made when needed.
     {"main window", RegisterMainWindowClass},  // the first window: all others belong to it
     {"system menu", InitSystemMenu},
     {"dialog classes", RegisterDialogClasses},
     {"picture buttons", RegisterBmpButtonClass},
     {"drawn buttons", RegisterCustomButtonClass},
     {"progress bar", RegisterProgressClass, true},
+    // Download lists, the bitmap cache, record stores, libraries and the last error of outside code begin empty. The
+    // clock is the machine's.
+    {"icon pages", Start<StartNodeConversion>},
     {"pictures", Start<StartPictures>},
     {"text", Start<StartText>},
-    {"flowline engine", Start<StartEngine>},
+    {"flowline engine", Start<StartEngine>},  // with tasks, cursors, buttons, movies, sound and the run state
     {"QuickTime", Start<InitQuickTimeFromSettings>},
     {"piece files", Start<InitPieceHost>},
     {"plug-ins", Start<ZelSessionInit>},
+    // OLE is loaded by a piece that uses it.
     {"bandwidth log", Start<LookForBandwidthLog>},
 };
 
+// Every room hands something in to these tables, so they are looked at last.
+constexpr StartStep kChecks[] = {
+    {"converters of byte order", AllSwapConvertersAreSet},
+    {"handlers of script functions and variables", AllRowsAreServed},
+};
+
+// Only what reaches beyond the process, or holds somebody else's code, has to be ended. What is mere memory goes with
+// the process: settings, menus, fonts, cursors, buttons, palette, bitmap cache, brush, printer settings, stems, styles,
+// maps, script objects, symbols and waiting keys. The metrics of windows are never changed.
 constexpr ExitStep kExit[] = {
     {"internet access", ShutdownInternetAccess},
-    {"piece files", [] { ClosePiece(); }},
+    {"piece files", [] { ClosePiece(); }},  // with libraries, node world and the run state; nothing is saved
     {"QuickTime", TermQuickTimeFromSettings},
-    {"flowline engine", StopEngine},
+    {"sound", StopSound},
+    {"flowline engine", StopEngine},  // videodisc, jump stack and tasks
+    {"record stores", CloseAllRecordStores},
     {"movie drivers", FreeExtMovieDrivers},
     {"OLE", OleShutdown},
     {"plug-ins", ZelSessionShutdown},
@@ -145,11 +179,22 @@ void ShutdownPlayer() {
     for (const ExitStep& step : kExit) Guarded(step.stop);
 }
 
+enum StartFailure { kCoreModulesFailed = 245, kUserInterfaceFailed = 276 };
+
+void ReportFailedStart(StartFailure stage) { ReportInternalError("main2_w", stage); }
+
+// False when there is not even enough to report a failure with.
+bool StartModules() {
+    if (!RunSteps(kFoundation)) return false;
+    if (!RunSteps(kCoreModules)) ReportFailedStart(kCoreModulesFailed);
+    if (!RunSteps(kUserInterface)) ReportFailedStart(kUserInterfaceFailed);
+    return true;
+}
+
 int RunToTheEnd(const std::string& commandLine) {
-    if (!RunSteps(kFoundation)) return 0;
-    ParsePartnerSwitches(commandLine);
-    if (!RunSteps(kCoreModules)) ReportInternalError("main2_w", 245);
-    if (!RunSteps(kUserInterface)) ReportInternalError("main2_w", 276);
+    switches = commandLine;
+    if (!StartModules()) return 0;
+    if (!RunSteps(kChecks)) ReportFailedStart(kUserInterfaceFailed);
     bool isWelcome = NotifyPartnerWindow(true);
     OpenStartPiece(commandLine);
     if (!isWelcome) RequestQuit(QuitMode::kReturn, false);
@@ -163,6 +208,17 @@ int RunPlayer(const std::string& commandLine) {
     Guarded([&] { exitCode = RunToTheEnd(commandLine); });
     ShutdownPlayer();
     return exitCode;
+}
+
+bool WithModulesStarted(const std::function<void()>& work) {
+    bool isDone = false;
+    Guarded([&] {
+        if (!StartModules()) return;
+        work();
+        isDone = true;
+    });
+    ShutdownPlayer();
+    return isDone;
 }
 
 }  // namespace player

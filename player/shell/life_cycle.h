@@ -5,6 +5,7 @@
 // An internal error from any depth unwinds to RunPlayer, which still shuts everything down.
 #pragma once
 
+#include <functional>
 #include <string>
 
 namespace player {
@@ -12,5 +13,8 @@ namespace player {
 // The whole command line is the path of the first piece; without one, or when it does not open, the player asks.
 // Returns the exit code.
 int RunPlayer(const std::string& commandLine);
+
+// For tools, in place of RunPlayer: the same start and shutdown around other work. False after an internal error.
+bool WithModulesStarted(const std::function<void()>& work);
 
 }  // namespace player

@@ -163,16 +163,12 @@ LResult MainWndProc(WindowId window, MessageNumber message, WParam wParam, LPara
 }  // namespace
 
 bool RegisterMainWindowClass() {
-    if (FindClass(kClassName) == nullptr) {
-        WindowClass windowClass;
-        windowClass.name = kClassName;
-        windowClass.procedure = MainWndProc;
-        windowClass.style = kCsDblClks;
-        windowClass.icon = kIcon;
-        windowClass.background = kColorAppWorkspace;
-        if (!RegisterClass(windowClass)) return false;
-    }
-    return CreateMainWindow(false);
+    const WindowClass mainClass = {.name = std::string(kClassName),
+                                   .procedure = MainWndProc,
+                                   .style = kCsDblClks,
+                                   .icon = kIcon,
+                                   .background = kColorAppWorkspace};
+    return (FindClass(kClassName) != nullptr || RegisterClass(mainClass)) && CreateMainWindow(false);
 }
 
 bool CreateMainWindow(bool withMaximizeBox) {

@@ -1,4 +1,6 @@
-// The player's one main window, whose client area is the presentation.
+// The player's one main window, whose client area is the presentation. piece_host.h says what opening and
+// closing a piece does to it, piece_input.h passes repaints, keys, clicks and activation on to the piece, and
+// display/presentation_window.h turns the root icon's settings into its place and size.
 #pragma once
 
 #include "platform/windows/windows.h"

@@ -1,6 +1,8 @@
 // Every message of the player passes here. Before a key message becomes a character, the filter decides whose it
 // is: a form's that is open, or the window's that has the focus. It also follows accents that are composed from
 // two keys, whose parts nobody else may see.
+//
+// After each message ExecIdleLoop works until the next one waits or the player may sleep.
 #pragma once
 
 #include "platform/windows/messages.h"

@@ -10,6 +10,7 @@
 #include "player/display/objects/screen_pass.h"
 #include "player/display/pictures/pictures.h"
 #include "player/display/presentation_window.h"
+#include "player/engine/buttons/cursor_areas.h"
 #include "player/engine/playing/sound_channel.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
@@ -125,6 +126,7 @@ void InitPieceHost() {
 
 void ClosePresentation() {
     if (PieceIsOpen()) {
+        LeaveEnteredArea();
         // A session that cannot be saved must not keep the learner from leaving.
         static_cast<void>(SaveRecordSession(false));
         BroadcastRunState(RunStateEvent::kWindowClosing);

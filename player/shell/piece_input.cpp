@@ -78,9 +78,7 @@ std::optional<LResult> HandlePresentationMessage(WindowId window, MessageNumber 
         SaveResumeState();
     }
     TellPlace(message);
-    // A shape that the learner drags out pauses the piece until the button is released.
-    bool isKey = message >= kWmKeyDown && message <= kWmKeyLast;
-    if (!KernelIsPaused() || (LeftButtonIsTracked() && !isKey)) TellInput(window, message, wParam, lParam);
+    if (!KernelIsPaused()) TellInput(window, message, wParam, lParam);
     return std::nullopt;
 }
 

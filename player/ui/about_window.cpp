@@ -2,7 +2,6 @@
 
 #include "platform/controls/dialogs.h"
 #include "platform/drawing/art.h"
-#include "platform/windows/cursors.h"
 #include "player/core/version.h"
 #include "player/ui/builtin_font.h"
 #include "player/ui/dialog_items.h"
@@ -64,20 +63,11 @@ LResult AboutWindowProc(WindowId window, MessageNumber message, WParam wParam, L
     }
 }
 
-bool RegisterAboutClass() {
-    if (FindClass(kAboutClass) != nullptr) return true;
-    WindowClass aboutClass;
-    aboutClass.name = kAboutClass;
-    aboutClass.procedure = AboutWindowProc;
-    aboutClass.cursor = kCursorArrow;
-    aboutClass.background = kColorWindow;
-    return RegisterClass(aboutClass);
-}
-
 }  // namespace
 
 void ShowAboutWindow() {
-    if (!RegisterAboutClass() || RunModalDialog(kAboutDialog, nullptr, 0) < 0) MessageBeep(BoxIcon::kNone);
+    if (!RegisterPlayerClass(kAboutClass, AboutWindowProc) || RunModalDialog(kAboutDialog, nullptr, 0) < 0)
+        MessageBeep(BoxIcon::kNone);
 }
 
 }  // namespace player

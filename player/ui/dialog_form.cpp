@@ -3,7 +3,6 @@
 #include <map>
 #include <utility>
 
-#include "platform/windows/cursors.h"
 #include "player/core/geometry.h"
 #include "player/core/resources.h"
 #include "player/core/str.h"
@@ -245,16 +244,7 @@ intptr_t DialogFormDefaultEvent(FormEvent event, FormRecord& record) {
     }
 }
 
-bool RegisterDialogClasses() {
-    if (FindClass(kFormClass) != nullptr) return true;
-    WindowClass formClass;
-    formClass.name = kFormClass;
-    formClass.procedure = FormProc;
-    formClass.style = kCsDblClks;
-    formClass.cursor = kCursorArrow;
-    formClass.background = kColorWindow;
-    return RegisterClass(formClass);
-}
+bool RegisterDialogClasses() { return RegisterPlayerClass(kFormClass, FormProc, kCsDblClks); }
 
 WindowId OpenDialogForm(int kind, intptr_t data, std::optional<Point> place) {
     auto form = std::make_shared<Form>();

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "platform/windows/cursors.h"
 #include "player/core/geometry.h"
 #include "player/core/resources.h"
 #include "player/core/str.h"
@@ -44,6 +45,14 @@ struct List {
 };
 
 }  // namespace
+
+bool RegisterPlayerClass(std::string_view name, WindowProc procedure, uint32_t style) {
+    return FindClass(name) != nullptr || RegisterClass({.name = std::string(name),
+                                                        .procedure = procedure,
+                                                        .style = style,
+                                                        .cursor = kCursorArrow,
+                                                        .background = kColorWindow});
+}
 
 intptr_t RunModalDialog(int templateId, DialogProc procedure, LParam parameter, WindowId owner) {
     const DialogTemplate* form = FindDialogTemplate(templateId);

@@ -8,6 +8,9 @@
 
 namespace player {
 
+// A class of dialogs or controls, with the arrow on the window colour. True as well when it is there already.
+bool RegisterPlayerClass(std::string_view name, platform::WindowProc procedure, uint32_t style = 0);
+
 // Runs a dialog of the resources, owned by the main window unless told otherwise; -1 when it cannot be made.
 intptr_t RunModalDialog(int templateId, platform::DialogProc procedure, platform::LParam parameter,
                         platform::WindowId owner = platform::kNoWindow);

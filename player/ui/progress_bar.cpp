@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/windows/cursors.h"
+#include "player/ui/dialog_items.h"
 #include "player/ui/progress.h"
 
 namespace player {
@@ -77,14 +77,6 @@ LResult BarProc(WindowId window, MessageNumber message, WParam wParam, LParam lP
 
 }  // namespace
 
-bool RegisterProgressClass() {
-    if (FindClass(kProgressBarClass) != nullptr) return true;
-    WindowClass barClass;
-    barClass.name = kProgressBarClass;
-    barClass.procedure = BarProc;
-    barClass.cursor = kCursorArrow;
-    barClass.background = kColorWindow;
-    return RegisterClass(barClass);
-}
+bool RegisterProgressClass() { return RegisterPlayerClass(kProgressBarClass, BarProc); }
 
 }  // namespace player

@@ -5,6 +5,7 @@
 #include "player/core/grow_buf.h"
 #include "player/core/id_set.h"
 #include "player/core/ptr_array.h"
+#include "player/core/replace_in_block.h"
 
 namespace player {
 namespace {
@@ -19,6 +20,18 @@ std::string Values(const DynArray<Pair>& array) {
     std::string values;
     for (const Pair& pair : array.elements()) values.push_back(pair.value);
     return values;
+}
+
+TEST(MemBlockTest, ARunIsReplacedAndWhatFollowsMoves) {
+    MemBlockPtr block(Bytes{1, 2, 3, 4});
+    EXPECT_EQ(ReplaceInBlock(block, 1, 1, {7, 8}), 3u);
+    EXPECT_EQ(block.bytes(), (Bytes{1, 7, 8, 3, 4}));
+    EXPECT_EQ(ReplaceInBlock(block, 0, 1, {5, 6}, 3), 2u);
+    EXPECT_EQ(block.bytes(), (Bytes{5, 6, 7, 8, 4, 0}));
+    EXPECT_EQ(ReplaceInBlock(block, 2, 100, {9}), 3u);
+    EXPECT_FALSE(ReplaceInBlock(block, 4, 0, {1}));
+    EXPECT_FALSE(ReplaceInBlock(block, 0, 0, Bytes(kMemResizeLimit)));
+    EXPECT_EQ(block.bytes(), (Bytes{5, 6, 9}));
 }
 
 TEST(DynArray, SortedInsertionExchangesAnEqualElement) {
@@ -58,6 +71,11 @@ TEST(DynArray, PositionsCountFromOne) {
     EXPECT_FALSE(array.RemoveAt(4));
     EXPECT_TRUE(array.RemoveAt(1));
     EXPECT_EQ(array.Count(), 2u);
+
+    array.AppendN(2, 7);
+    EXPECT_TRUE(array.InsertN(2, 3));
+    EXPECT_FALSE(array.InsertN(0, 1));
+    EXPECT_TRUE(std::ranges::equal(array.elements(), std::array{20, 0, 0, 0, 30, 7, 7}));
 }
 
 TEST(DynArray, WordKeysWrap) {
@@ -108,7 +126,7 @@ TEST(DmList, OrderAndIds) {
     EXPECT_EQ(list.Append(std::make_unique<Item>("a")), 500u);
     EXPECT_EQ(list.Insert(500, std::make_unique<Item>("b")), 501u);
     EXPECT_EQ(list.Insert(77, std::make_unique<Item>("c")), 502u);  // no such record: at the end
-    EXPECT_EQ(DmListPeekNextId(), 503u);
+    EXPECT_EQ(DmListNextId(), 503u);
     EXPECT_EQ(Names(list), "bac");
     std::string backwards;
     for (Item& item : list.Backwards()) backwards += item.name;

@@ -119,6 +119,21 @@ TEST(HashDict, DamagedImagesAreRefused) {
     EXPECT_EQ(numbers.Find(2 * 509), 3u);
 }
 
+TEST(HashDict, AnImageWithoutRoomGrows) {
+    // One entry, counted as a key: in use, and empty all the same.
+    for (uint16_t flags : std::initializer_list<uint16_t>{1, 0}) {
+        ByteWriter image;
+        for (uint32_t word : {0x53594D31u, 1u, 1u, 1u, 1u, 4u}) image.U32(word);
+        image.U16(flags);
+        image.Zeros(16);
+        Numbers numbers;
+        ASSERT_TRUE(numbers.dict.AttachImage(image.Take()));
+        for (uint32_t value = 1; value < 9; ++value) EXPECT_EQ(numbers.Intern(value), value + 1);
+        EXPECT_TRUE(numbers.dict.AttachImage(numbers.dict.DetachImage()));
+        EXPECT_EQ(numbers.Find(8), 9u);
+    }
+}
+
 TEST(Checksum, LeavesOutTheEnd) {
     EXPECT_EQ(SumLongs(Bytes{1, 2, 3, 4, 5, 6, 7, 8}), 0x04030209u);
     EXPECT_EQ(SumLongs(Bytes{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}), 0x0C0A081Au);

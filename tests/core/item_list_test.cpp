@@ -97,6 +97,10 @@ TEST(ItemList, DamagedListsAreCut) {
     TaggedItemList list(tooLong);
     EXPECT_EQ(list.size(), 8u);
     EXPECT_TRUE(ItemSet(list, 7, Text("d")));
+
+    Bytes withEmptyItem = sound;
+    withEmptyItem.insert(withEmptyItem.begin() + 6, {6, 0, 0, 0});
+    EXPECT_EQ(TaggedItemList(withEmptyItem).bytes(), sound);
 }
 
 TEST(MemBlock, SizesAndLimits) {

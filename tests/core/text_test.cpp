@@ -80,6 +80,7 @@ TEST(Str, Rewriting) {
 TEST(Str, Comparing) {
     EXPECT_LT(StrCompareNoCaseAscii("abc", "ABD"), 0);
     EXPECT_EQ(StrCompareNoCase("caf\xE9", "CAF\xC9"), 0);
+    EXPECT_EQ(StrCompareNoCase("", std::string_view("\0\xE9", 2)), 0);
     EXPECT_NE(StrCompareNoCaseAscii("caf\xE9", "CAF\xC9"), 0);
     EXPECT_GT(StrCompareLocale("b", "B"), 0);      // bytes
     EXPECT_LT(StrCompareLocale("\xE9", "f"), 0);   // words

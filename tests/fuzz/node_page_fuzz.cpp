@@ -3,6 +3,7 @@
 
 #include "player/store/icons/node_page.h"
 #include "player/store/records/record_swap.h"
+#include "tests/store/store_converters.h"
 
 using namespace player;
 
@@ -32,6 +33,7 @@ void CheckData(const Bytes& page) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    StartStoreConverters();
     Bytes page(data, data + size);
     CheckNodes(page);
     CheckData(page);

@@ -2,10 +2,12 @@
 #include <cstdlib>
 
 #include "player/store/records/record_file.h"
+#include "tests/store/store_converters.h"
 
 using namespace player;
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    StartStoreConverters();
     Bytes bytes(data, data + size);
     auto file = RecordFile::Open(std::make_unique<MemoryFile>(bytes), {});
     if (!file) return 0;

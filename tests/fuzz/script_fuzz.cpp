@@ -5,6 +5,7 @@
 #include "player/script/language/compiler.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/plain_host.h"
+#include "player/script/language/unserved_rows.h"
 
 using namespace player;
 
@@ -24,6 +25,7 @@ class ImpatientHost : public PlainHost {
         StartListFunctions();
         StartRectFunctions();
         StartDateFunctions();
+        RefuseUnservedRows();
     }
     bool ShouldStop() override { return true; }
 };

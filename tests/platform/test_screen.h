@@ -113,7 +113,6 @@ class TestScreen {
         void WaitForEvent(uint32_t) override {
             if (!RunStep()) throw std::logic_error("the program waits, but the test has no step left");
         }
-        void MovePointer(platform::Point) override {}
         bool IsKeyLocked(int) override { return false; }
         void SetTitle(std::string_view) override {}
         std::optional<std::string> ClipboardText() override { return clipboard; }

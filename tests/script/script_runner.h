@@ -7,6 +7,7 @@
 #include "player/script/language/compiler.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/plain_host.h"
+#include "player/script/language/unserved_rows.h"
 
 namespace player {
 
@@ -15,6 +16,7 @@ class ScriptRunner {
     explicit ScriptRunner(std::initializer_list<std::string_view> variables = {"x", "y", "n", "c", "i", "s",
                                                                                "a", "b"}) {
         StartScriptFunctions();
+        RefuseUnservedRows();
         SetScriptHost(&host);
         SetCalculationContext(true);
         for (std::string_view name : variables) host.DefineVariable(name);

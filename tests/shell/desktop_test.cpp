@@ -41,6 +41,25 @@ TEST(DesktopTest, OnlyAltSpaceDropsTheSystemMenu) {
     }
 }
 
+TEST(DesktopTest, ADoubleClickOnTheSystemBoxClosesOnlyAtItsEdge) {
+    auto piece = MakeTestPiece(R"(
+piece "Waits"
+    caption
+    size = own
+    window = i16 30 40 400 200
+wait "Long"
+    time = "1000"
+)");
+    const std::pair<std::string, bool> kCases[] = {
+        {"double @31,50", true}, {"double @40,50", false}, {"double @40,50\nkey c", true}};
+    for (const auto& [steps, closes] : kCases) {
+        RehearsedPlayer player;
+        player.Write("a.q6r", {piece.begin(), piece.end()});
+        EXPECT_EQ(player.Play("wait 500\n" + steps + "\nwait 500\nscreen still.png", "a.q6r").status, 0);
+        EXPECT_EQ(player.Has("still.png"), !closes) << steps;
+    }
+}
+
 TEST(DesktopTest, TheCloseBoxLeavesAnOpenMenu) {
     RehearsedPlayer player;
     WriteWaitingPiece(player);
@@ -48,6 +67,25 @@ TEST(DesktopTest, TheCloseBoxLeavesAnOpenMenu) {
         player.Play("wait 500\nhold Alt\ntype  \nlet Alt\nclose\nwait 500\nscreen still.png", "a.q6r").status,
         0);
     EXPECT_FALSE(player.Has("still.png"));
+}
+
+TEST(DesktopTest, TheCloseBoxDoesNotWaitForAHeldButton) {
+    auto piece = MakeTestPiece(R"(
+piece "Held"
+    size = 640x480
+display "Page"
+    text 10,10 130,106 scrolls "1\r2\r3\r4\r5\r6"
+navigate "Recent"
+    destination = recent_pages
+wait "Long"
+    time = "1000"
+)");
+    // The text's scroll bar and the form's caption.
+    for (std::string place : {"122,100", "600,12"}) {
+        RehearsedPlayer player;
+        player.Write("a.q6r", {piece.begin(), piece.end()});
+        EXPECT_EQ(player.Play("wait 500\npress " + place + "\nwait 100", "a.q6r").status, 0) << place;
+    }
 }
 
 TEST(DesktopTest, TheCloseBoxEndsBoxesThatHaveOneButton) {

@@ -10,9 +10,11 @@
 #include "player/core/bytes.h"
 #include "tests/test_folders.h"
 #include "tools/piece/piece_maker.h"
+#include "tools/piece/piece_records.h"
 #include "tools/piece/piece_scripts.h"
 
 inline player::Bytes ReadCase(const std::string& name) {
+    piece::StartConversions();  // some are big-endian
     std::ifstream stream(TestDataFolder() + "/cases/" + name, std::ios::binary);
     EXPECT_TRUE(stream) << name;
     return {std::istreambuf_iterator<char>(stream), {}};

@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "player/display/pictures/picture_swap.h"
 #include "player/store/icons/icon_items.h"
 #include "player/store/records/record_file.h"
-#include "player/text/text.h"
 #include "tools/piece/piece_lines.h"
 
 namespace piece {
@@ -176,8 +174,7 @@ platform::Result<Bytes, TextError> MakePiece(std::string_view text, const MakeOp
         std::vector<Line> lines = ParseLines(text);
         Piece piece = Maker(lines, options).Make();
         Bytes file;
-        StartPictureConversion();
-        StartTextConversion();
+        StartConversions();
         ErrorCode error = EncodeRecordFile(piece.records, piece.form, file);
         if (error != ErrorCode::kOk) {
             return TextError{1, "a record has no big-endian form, error " + std::to_string(Number(error))};

@@ -1,11 +1,22 @@
 #include "tools/piece/piece_records.h"
 
+#include "player/display/pictures/picture_swap.h"
+#include "player/script/language/code.h"
+#include "player/store/icons/node_swap.h"
 #include "player/store/records/packing.h"
 #include "player/store/records/record_swap.h"
+#include "player/text/text.h"
 
 namespace piece {
 
 using namespace player;
+
+void StartConversions() {
+    StartNodeConversion();
+    StartCodeConversion();
+    StartPictureConversion();
+    StartTextConversion();
+}
 
 ErrorCode EncodeRecordFile(const FileRecords& records, const FileForm& form, Bytes& file) {
     constexpr uint32_t kDataStart = kHeaderOffset + kHeaderSize;

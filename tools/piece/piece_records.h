@@ -26,4 +26,7 @@ struct FileForm {
 // kNotConvertible and others for a record that has no big-endian form.
 player::ErrorCode EncodeRecordFile(const FileRecords& records, const FileForm& form, player::Bytes& file);
 
+// Hands the record store the converters for big-endian files, but for those of buttons (StartButtonConversion).
+void StartConversions();
+
 }  // namespace piece

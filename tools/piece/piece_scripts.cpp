@@ -57,7 +57,6 @@ class NamesHost : public ScriptHost {
 
 platform::Result<CompiledScript, std::string> CompileScript(const PieceNames& names, NodeId icon,
                                                             std::string_view source, bool expression) {
-    StartCodeConversion();  // the piece may be a big-endian one
     NamesHost host(names);
     SetScriptHost(&host);
     CompiledScript script;

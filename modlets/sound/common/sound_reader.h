@@ -61,8 +61,7 @@ class SoundReader final : public ModletStrictReader<SoundReader<kind, Data, pars
     }
 
  private:
-    // Not `= {}`: within a template, clang 16 does not destroy that temporary, and the reference is lost.
-    void DropSound() { sound_ = ZelRef<IZelSoundStream>(); }
+    void DropSound() { sound_ = {}; }
 
     ZelError DeliverFormat(IZelReceptorSound& receptor) {
         ZelRef<IZelStream> file;

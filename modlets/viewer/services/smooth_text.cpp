@@ -1,7 +1,5 @@
 // RenderAntiAliasedText of blending.h. Characters keep the advances of the canvas's own font; each one is drawn
 // large, squeezed into four times that room and reduced.
-#include <bit>
-
 #include "modlets/viewer/services/blending.h"
 
 using namespace platform;
@@ -47,12 +45,13 @@ Surface DrawLarge(const Canvas& large, char character, const Parts& own, const P
 
 // 16 for each black pixel of a cell of 4 x 4, and 255 for all of them.
 Surface ReduceMonoToCoverage(const Surface& mono, bool hasHardEdges) {
+    constexpr uint8_t kOnesOfFourBits[] = {0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4};
     Surface coverage(mono.width() / kScale, mono.height() / kScale, 8);
     for (int y = 0; y < coverage.height(); ++y) {
         for (int x = 0; x < coverage.width(); ++x) {
             int black = kScale * kScale;
             for (int row = 0; row < kScale; ++row)
-                black -= std::popcount(mono.Row(kScale * y + row)[x / 2] & (x % 2 == 0 ? 0xF0U : 0x0FU));
+                black -= kOnesOfFourBits[mono.Row(kScale * y + row)[x / 2] >> (x % 2 == 0 ? 4 : 0) & 15];
             coverage.Row(y)[x] =
                 static_cast<uint8_t>(hasHardEdges && black > 0 ? 255 : std::min(16 * black, 255));
         }

@@ -224,7 +224,7 @@ Rect ButtonBounds(ButtonRef button, std::string_view text, const Rect& placement
         if (shown.picture) all = Union(all, layout.graphic);
         if (shown.label) all = Union(all, layout.label);
     }
-    return all.empty() ? Rect() : CentredIn(placement, {all.width(), all.height()});
+    return all.empty() ? Rect() : CenterRectOnPoint(GetRectCenter(placement), all);
 }
 
 bool ButtonHitTest(Point point, const Rect& rect, ButtonState state, ButtonRef button) {

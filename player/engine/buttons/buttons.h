@@ -1,5 +1,6 @@
 // The buttons of icons (button_object.h): ObjectKind::kResponse of a Button response, and ObjectKind::kContinueButton
-// of a wait or of an icon that pauses. Where an icon has no such button, nothing happens.
+// of a wait or of an icon that pauses. Where an icon has no such button, nothing happens. The default button is
+// found among the objects, not kept.
 #pragma once
 
 #include <optional>

@@ -203,9 +203,7 @@ bool UpdateCursorAt(std::optional<Point> point, bool match, bool commit) {
 
     const std::optional<Entered> found = FindArea(*point, kAreaMatchesEntry);
     if (!found) {
-        if (!match || IsStillInEnteredArea(*point)) return false;
-        state.entered = {};
-        if (std::exchange(state.eraseIsPending, false)) FlushPendingInteractionErase();
+        if (match && !IsStillInEnteredArea(*point)) LeaveEnteredArea();
         return false;
     }
     if (found->response == state.entered.response && found->object == state.entered.object) return false;
@@ -238,6 +236,11 @@ bool KeepsDisplayByPointer(NodeId response) {
     state.eraseIsPending = true;
     UpdateCursorAt({}, true);
     return true;
+}
+
+void LeaveEnteredArea() {
+    state.entered = {};
+    if (std::exchange(state.eraseIsPending, false)) FlushPendingInteractionErase();
 }
 
 void RegisterCursorArea(NodeId response, int position, unsigned flags) {

@@ -19,6 +19,7 @@ void RefreshCursor();         // whatever is believed to show
 void CursorReset();           // hides it until it moves
 // For a response that is done. True when it is one that the pointer enters: what it shows is erased when that leaves.
 bool KeepsDisplayByPointer(NodeId response);
+void LeaveEnteredArea();  // also before a session's last save: the next one would never erase that display
 
 // --- The areas of responses ---
 enum CursorAreaFlags : uint16_t { kAreaHasCursor = 0x01, kAreaMatchesEntry = 0x02 };

@@ -204,7 +204,7 @@ void StartMediaMembers() {
     SetObjectMaker(ObjectClass::kMedia, []() -> DisplayObjectPtr { return std::make_shared<MediaMember>(); });
     SetTriggerHandler(TriggerKind::kMediaObject, MediaTriggerFired);
     SetPictureItemHandlers(kPigMedia, {DrawItem, PreloadItem, UnloadItem});
-    contentReaders.media = DescribeMedia;
+    SetMediaDescriber(DescribeMedia);
     SetVariableHandlers(kVariables);
 }
 

@@ -71,6 +71,9 @@ bool PreloadMedia(NodeId icon, int32_t& budget, bool whole) {
 
 bool PreloadIcon(NodeId icon, int32_t& budget, bool whole) {
     PumpSound();
+    for (RecordId page : WorldPagesToLoad(icon)) {
+        if (!Charge(budget, page)) return false;
+    }
     (void)WorldNodeDataPtr(icon);
     const RecordId picture = ResolveIconRef(icon);
     ModletAssetPtr asset;
@@ -91,6 +94,17 @@ bool PreloadIcon(NodeId icon, int32_t& budget, bool whole) {
     }
 }
 
+// Those from the top down to the icon's parent. They fail with it; other icons that hold it count all the same.
+int32_t InteractionsAbove(NodeId icon, NodeId top) {
+    int32_t count = 0;
+    if (icon == top) return count;
+    NodeForEachChild(icon, NodeWalk::kAncestors, [&](NodeId above) {
+        count += NodeGetType(above) == kInteractionIcon;
+        return above != top;
+    });
+    return count;
+}
+
 // The number of icons, negated when not all of them could be had.
 int32_t Preload(const CallArguments& arguments) {
     constexpr int64_t kReserve = 65536;
@@ -103,7 +117,7 @@ int32_t Preload(const CallArguments& arguments) {
     int32_t count = 0;
     const bool isComplete = WalkIcons(top, [&](NodeId icon) {
         const bool isThere = PreloadIcon(icon, budget, whole);
-        count += isThere;
+        count += isThere ? 1 : -InteractionsAbove(icon, top);
         return isThere;
     });
     return isComplete ? count : -count;

@@ -56,7 +56,7 @@ void VideoChromaKey(const CallArguments& arguments) {
     const platform::Color color = arguments.count() == 3
                                       ? platform::Rgb(part(0), part(1), part(2))
                                       : static_cast<uint32_t>(arguments.Integer(0)) & platform::kWhite;
-    if (!VideoSetColorKey(color)) ShowMessage(kVideoTrouble, kKeyRefused);
+    if (!VideoSetColorKey(color)) ShowMessage(kVideoTrouble, kKeyRefused, GetVideoSettings().overlay.name);
 }
 
 std::string VideoSend(const std::string& command, int32_t value) {

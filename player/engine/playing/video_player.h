@@ -5,7 +5,6 @@
 #include <cstdint>
 
 #include "platform/system/types.h"
-#include "player/store/records/record_id.h"
 
 namespace player {
 

@@ -153,8 +153,7 @@ ScriptValue EventLastMatched(const VariableCall& call) {
 
 constexpr FunctionHandler kFunctions[] = {{FunctionId("SendEventReply"), SendEventReply},
                                           FUNCTION_ROW("FlushEventQueue", (FlushEventQueue(), 0))};
-// Only the resetting of all variables assigns the queue.
-constexpr VariableHandler kVariables[] = {ASSIGNABLE_ROW("EventQueue", queue, FlushEventQueue()),
+constexpr VariableHandler kVariables[] = {VARIABLE_ROW("EventQueue", queue),
                                           {kLastMatched, EventLastMatched}};
 
 // --- The listeners in the learner's records: i16 count and u32 icons, or nothing while there never was one ---

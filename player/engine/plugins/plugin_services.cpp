@@ -32,10 +32,7 @@ void ModletObjectTriggerHandler(NodeId icon, uint16_t property, const ScriptValu
 }  // namespace
 
 void StartPluginServices() {
-    ServiceHooks().stopSound = []() -> int16_t {
-        StopSound();
-        return 0;
-    };
+    ServiceHooks().stopSound = StopSound;
     ServiceHooks().createVariable = [](NodeId icon, std::string_view name) {
         return RunVariables().CreateRuntimeVariable(icon, name);
     };

@@ -76,8 +76,9 @@ static_assert(kCommandRows.back() != 0);
 template <int kRow>
 ScriptValue GiveFromScript(const CallArguments& arguments) {
     ScriptValue result = CallTrackingFunction(kSysFuncTable[kRow].name, arguments.Rest(0));
-    ValueConvert(result, kSysFuncTable[kRow].result);
-    return result;
+    // No answer is an empty text all the same: a variable would take no value for 0.
+    if (kSysFuncTable[kRow].result == ValueType::kString) return ValueToString(result);
+    return ValueToInteger(result);
 }
 
 constexpr auto kFunctions = []<size_t... kIndex>(std::index_sequence<kIndex...>) {

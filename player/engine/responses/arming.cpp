@@ -8,6 +8,7 @@
 #include "player/engine/buttons/menus.h"
 #include "player/engine/responses/entry_field.h"
 #include "player/engine/responses/hot_keys.h"
+#include "player/engine/responses/interaction.h"
 #include "player/engine/responses/judging.h"
 #include "player/engine/responses/response_handlers.h"
 #include "player/engine/responses/state_record.h"
@@ -23,7 +24,6 @@ namespace player {
 namespace {
 
 IdSet perpetual;
-StateRecord record(4);
 
 struct DisplayContext {
     ResponseContext kind = ResponseContext::kNone;
@@ -132,33 +132,20 @@ void RestoreInteraction(NodeId interaction, bool onlyActive) {
 
 // --- The run state ---
 
-void Release() {
+void Clear() {
     perpetual.Clear();
     displayContext = {};
+    ForgetPendingInteraction();
 }
 
-ErrorCode StartNew(bool) {
-    Release();
-    return record.Make();
+bool Read(Bytes stored) {
+    perpetual = IdSet(stored);
+    return std::ranges::all_of(PerpetualResponses(), [](NodeId response) {
+        return NodeIsValid(response) && NodeParentIsType4(response);
+    });
 }
 
-ErrorCode Restore(std::span<const uint8_t> block) {
-    Release();
-    std::optional<Bytes> stored = record.Load(block);
-    if (!stored) return ErrorCode::kWrongSize;
-    perpetual = IdSet(*stored);
-    for (NodeId response : PerpetualResponses()) {
-        if (!NodeIsValid(response) || !NodeParentIsType4(response)) return ErrorCode::kWrongSize;
-    }
-    return ErrorCode::kOk;
-}
-
-ErrorCode Save(std::span<uint8_t> block) { return record.Save(block, perpetual.Stored()); }
-
-void Reset() {
-    record.Drop();
-    Release();
-}
+Bytes Write() { return perpetual.Stored(); }
 
 // A resumed run's field can take the keyboard only when there is a window.
 void TakeEvent(RunStateEvent event) {
@@ -247,12 +234,7 @@ void SetResponseDisplayContext(ResponseContext kind, NodeId icon) {
 }
 
 void StartArming() {
-    SetRunStateHandler(RunStateModule::kResponses, {.startNew = StartNew,
-                                                    .restore = Restore,
-                                                    .save = Save,
-                                                    .release = Release,
-                                                    .reset = Reset,
-                                                    .event = TakeEvent});
+    SetRunStateHandler(RunStateModule::kResponses, OneRecordHandler<Clear, Read, Write>(TakeEvent));
 }
 
 }  // namespace player

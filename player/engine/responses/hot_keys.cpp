@@ -21,7 +21,8 @@ struct HotKeys {
     StateRecord record;
     KeySet keys = {};
 };
-HotKeys waiting = {StateRecord(8)}, perpetual = {StateRecord(10)};
+constexpr size_t kWaitingAt = 8, kPerpetualAt = 10;
+HotKeys waiting = {StateRecord(kWaitingAt)}, perpetual = {StateRecord(kPerpetualAt)};
 HotKeys* const kBoth[] = {&waiting, &perpetual};
 
 KeyCode KeyOfName(std::string_view name, bool isMenuItem) {

@@ -291,6 +291,8 @@ void FlushPendingInteractionErase() {
     FlushPendingSequence();
 }
 
+void ForgetPendingInteraction() { pendingInteraction = 0; }
+
 NodeId WaitingInteraction() {
     return KernelState() == kStateWait && KernelCurrentType() == kInteractionIcon ? KernelCurrentIcon() : 0;
 }

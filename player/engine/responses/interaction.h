@@ -4,6 +4,7 @@
 //     click, key, drop, button, menu -> JudgeFindResponse -> LeaveInteractionIcon -> the response is the current icon
 //
 // Perpetual responses stay armed when their interaction is left (arming.h) and interrupt whatever runs then.
+// Whatever takes a response may move the walk: look at the kernel again afterwards.
 #pragma once
 
 #include <string>
@@ -22,6 +23,7 @@ void TimeLimitReached(NodeId response);                         // by its clock
 // --- A perpetual response that is taken by the pointer keeps its display until the pointer leaves ---
 void PrepareResponseJump(NodeId response);
 void FlushPendingInteractionErase();
+void ForgetPendingInteraction();  // the run is over
 
 NodeId WaitingInteraction();  // 0 when the walk does anything else
 bool AllResponsesPerpetual(NodeId interaction);

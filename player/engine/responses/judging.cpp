@@ -26,7 +26,6 @@ namespace {
 
 std::map<NodeId, JudgeRecord> inputs;                       // by interaction
 std::map<NodeId, std::map<NodeId, MatchedWords>> wordSets;  // by interaction and response
-StateRecord record(4);
 
 // --- One response ---
 
@@ -173,21 +172,13 @@ void ReadWords(NodeId interaction, std::span<const uint8_t> item) {
     });
 }
 
-void Release() {
+void Clear() {
     inputs.clear();
     wordSets.clear();
 }
 
-ErrorCode StartNew(bool) {
-    Release();
-    return record.Make();
-}
-
-ErrorCode Restore(std::span<const uint8_t> block) {
-    Release();
-    std::optional<Bytes> stored = record.Load(block);
-    if (!stored) return ErrorCode::kWrongSize;
-    const TaggedItemList list(std::move(*stored));
+bool Read(Bytes stored) {
+    const TaggedItemList list(std::move(stored));
     ItemListForEach(list, [](uint16_t item, std::span<const uint8_t> data) {
         if ((item & kWordsItem) != 0) {
             ReadWords(InteractionOf(item), data);
@@ -196,22 +187,17 @@ ErrorCode Restore(std::span<const uint8_t> block) {
         }
         return true;
     });
-    return ErrorCode::kOk;
+    return true;
 }
 
-ErrorCode Save(std::span<uint8_t> block) {
+Bytes Write() {
     TaggedItemList list;
     for (const auto& [interaction, input] : inputs)
         ItemSet(list, ItemOf(interaction), StoreInput(input), true);
     for (const auto& [interaction, sets] : wordSets) {
         ItemSet(list, ItemOf(interaction) | kWordsItem, StoreWords(sets), true);
     }
-    return record.Save(block, list.bytes());
-}
-
-void Reset() {
-    record.Drop();
-    Release();
+    return list.bytes();
 }
 
 }  // namespace
@@ -286,10 +272,6 @@ MatchedWords& JudgeWordSet(NodeId response) { return wordSets[NodeGetParent(resp
 
 void JudgeDeleteWordSets(NodeId interaction) { wordSets.erase(interaction); }
 
-void StartJudging() {
-    SetRunStateHandler(
-        RunStateModule::kJudging,
-        {.startNew = StartNew, .restore = Restore, .save = Save, .release = Release, .reset = Reset});
-}
+void StartJudging() { SetRunStateHandler(RunStateModule::kJudging, OneRecordHandler<Clear, Read, Write>()); }
 
 }  // namespace player

@@ -37,6 +37,8 @@ void TellPolled(NodeId response, ResponseMsg code) {
 
 // The two reasons for which a condition's trigger rests.
 constexpr IconField kDisabled = IconField::kSyncJumped, kSuspended = IconField::kSyncSuspended;
+// What its trigger saw last. A trigger forgets that between two sessions.
+constexpr IconField kWasFalse = IconField::kReserved;
 
 void SetResting(NodeId response, IconField reason, bool rests) {
     IconRunStateSet(response, reason, rests);
@@ -49,15 +51,16 @@ bool WatchCondition(NodeId response) {
 }
 
 void NoteCondition(NodeId response) {
-    SetTriggerValue(response, kConditionExpression, int32_t{ConditionHolds(response)});
+    bool holds = ConditionHolds(response);
+    SetTriggerValue(response, kConditionExpression, int32_t{holds});
+    IconRunStateSet(response, kWasFalse, !holds);
 }
 
 // A condition that has become true while the trigger rested fires now.
 void CatchUp(NodeId response) {
     SetResting(response, kDisabled, false);
     if (!WatchCondition(response)) return;
-    ScriptValue before = GetTriggerValue(response, kConditionExpression);
-    if (!before.IsCleared() && !ValueIsTrue(before) && ConditionHolds(response)) {
+    if (IconRunStateGet(response, kWasFalse) != 0 && ConditionHolds(response)) {
         MarkTriggerPending(response, kConditionExpression);
     } else {
         NoteCondition(response);
@@ -77,7 +80,9 @@ void TellWatched(NodeId response, ResponseMsg code) {
         case ResponseMsg::kDisable: return SetResting(response, kDisabled, true);
         case ResponseMsg::kSuspend: return SetResting(response, kSuspended, true);
         case ResponseMsg::kResume: return SetResting(response, kSuspended, false);
-        case ResponseMsg::kDisarm: return DropResponseTriggers(response);
+        case ResponseMsg::kDisarm:
+            IconRunStateSet(response, kWasFalse, 0);
+            return DropResponseTriggers(response);
         default: return;
     }
 }
@@ -117,8 +122,10 @@ void ResumeLimit(NodeId response) {
 bool HandleConditional(NodeId response, const ResponseMessage& message) {
     if (message.code == ResponseMsg::kMatchTest) return ConditionHolds(response);
     if (message.code == ResponseMsg::kArm) SetResponseArmed(response, true);
-    if (message.code == ResponseMsg::kConditionChanged && message.value)
-        LeaveInteractionIcon(response, false);
+    if (message.code == ResponseMsg::kConditionChanged) {
+        IconRunStateSet(response, kWasFalse, !message.value);
+        if (message.value) LeaveInteractionIcon(response, false);
+    }
     if (AutoMatchOf(response) == AutoMatch::kWhileTrue) TellPolled(response, message.code);
     if (AutoMatchOf(response) == AutoMatch::kBecomesTrue) TellWatched(response, message.code);
     return false;

@@ -16,15 +16,9 @@ struct MediaDescription {
     bool isExternal = false;
     std::string format;
 };
-// What only other rooms can read; they fill these in at start-up. Until then the answers are empty.
-struct ContentReaders {
-    std::string (*plainText)(const PictureItem& text) = [](const PictureItem&) { return std::string(); };
-    // Of a sound or movie icon, or with an item, of imported media in the icon's picture.
-    MediaDescription (*media)(NodeId icon, const PictureItem* item) = [](NodeId, const PictureItem*) {
-        return MediaDescription();
-    };
-};
-extern ContentReaders contentReaders;
+// Of a sound or movie icon, or with an item, of imported media in the icon's picture. Handed in at start-up.
+using MediaDescriber = MediaDescription (*)(NodeId icon, const PictureItem* item);
+void SetMediaDescriber(MediaDescriber describer);
 
 void StartDisplayFunctions();
 

@@ -7,12 +7,18 @@
 #include "player/store/icons/icon_items.h"
 #include "player/store/pieces/library_links.h"
 #include "player/store/records/record_store.h"
+#include "player/text/editing/packed_text.h"
 
 namespace player {
 
-ContentReaders contentReaders;
-
 namespace {
+
+MediaDescriber describeMedia = nullptr;
+
+std::string PlainText(const PictureItem& item) {
+    std::optional<TextEditState> text = UnpackTextContent(item.body, item.slot);
+    return text ? std::move(text->text) : std::string();
+}
 
 class Contents {
  public:
@@ -56,8 +62,8 @@ void DescribePicture(NodeId icon, Contents& contents) {
             PictureItem item = ReadPictureItem(record, state, SlotOf(id));
             contents.Entry(item.opcode == kPigText ? "text" : item.opcode == kPigOle ? "ole" : "image");
             contents.Place(item.rect.Offset(by.x, by.y));
-            if (item.opcode == kPigText) contents.Put("text", contentReaders.plainText(item));
-            if (item.opcode == kPigMedia) contents.Media(contentReaders.media(icon, &item));
+            if (item.opcode == kPigText) contents.Put("text", PlainText(item));
+            if (item.opcode == kPigMedia) contents.Media(describeMedia(icon, &item));
         }
         return PigResult::kOk;
     });
@@ -72,6 +78,8 @@ Rect MovieRect(NodeId icon) {
 
 }  // namespace
 
+void SetMediaDescriber(MediaDescriber describer) { describeMedia = describer; }
+
 ScriptValue GetIconContents(NodeId icon) {
     Contents contents;
     uint8_t type = NodeGetType(icon);
@@ -84,9 +92,9 @@ ScriptValue GetIconContents(NodeId icon) {
     } else if (type == kDisplayIcon || type == kInteractionIcon) {
         DescribePicture(icon, contents);
     } else if (type == kSoundIcon) {
-        contents.Entry("sound").Media(contentReaders.media(icon, nullptr));
+        contents.Entry("sound").Media(describeMedia(icon, nullptr));
     } else if (type == kMovieIcon) {
-        contents.Entry("movie").Place(MovieRect(icon)).Media(contentReaders.media(icon, nullptr));
+        contents.Entry("movie").Place(MovieRect(icon)).Media(describeMedia(icon, nullptr));
     }
     return contents.list();
 }

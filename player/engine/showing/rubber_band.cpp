@@ -7,7 +7,7 @@
 #include "player/engine/responses/clicks.h"
 #include "player/engine/showing/drawing_functions.h"
 #include "player/engine/showing/presentation.h"
-#include "player/engine/state/run_state.h"
+#include "player/engine/walk/kernel.h"
 #include "player/script/language/function_table.h"
 #include "player/store/icons/node_record.h"
 #include "player/ui/input_polling.h"
@@ -28,9 +28,10 @@ class RubberBand {
     }
 
     void Release(Point pointer) {
-        Invert();
-        AddScriptShape(icon_, kind_, style_, start_, Clamped(pointer));
-        PauseRunState(true);
+        // Inverting again would leave crumbs where something has moved under the shape.
+        ScreenInvalidateRect(ClientRect(), kWindowPass);
+        if (NodeIsValid(icon_)) AddScriptShape(icon_, kind_, style_, start_, Clamped(pointer));
+        KernelResume();
     }
 
  private:
@@ -74,7 +75,7 @@ ScriptValue LetLearnerDraw(const CallArguments& arguments) {
     FlushDisplay();
     ClickCapture([band](Point pointer) { band->Follow(pointer); },
                  [band](Point pointer) { band->Release(pointer); });
-    PauseRunState(false);
+    KernelPause();
     return 0;
 }
 

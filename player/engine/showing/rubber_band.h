@@ -1,5 +1,6 @@
-// DrawLine, DrawBox and DrawCircle: the learner drags a shape out of the last click. Meanwhile the piece is paused and
-// the shape is inverted over the finished picture; on release it joins the calling icon's function picture.
+// DrawLine, DrawBox and DrawCircle: the learner drags a shape out of the last click. The calling script runs to its
+// end, then the walk stands still, while sounds and clocks go on. The shape is inverted over the finished picture;
+// on release it joins the calling icon's function picture.
 #pragma once
 
 namespace player {

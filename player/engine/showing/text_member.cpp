@@ -49,10 +49,10 @@ ErrorCode CreateTextMember(const MemberSource& source, DisplayObjectPtr& made) {
 
 // --- Scripts ---
 
-ScriptValue GetDispText(NodeId icon, int32_t number) {
+std::string GetDispText(NodeId icon, int32_t number) {
     if (NodeGetLibraryLink(icon) != 0) return {};
     std::vector<std::string> texts = IconTexts(icon, EmbeddedValues::kAsStored);
-    return number >= 1 && number <= std::ssize(texts) ? ScriptValue(texts[number - 1]) : ScriptValue();
+    return number >= 1 && number <= std::ssize(texts) ? texts[number - 1] : std::string();
 }
 
 std::string DisplayText(NodeId icon) {

@@ -3,14 +3,15 @@
 //         1 to 23  the modules' blocks, of the sizes below; one byte where a module has none
 //           10000  the stamp: u32 used length of the piece's file, u32 sum of item 1, u32 0, u16 671
 #include "player/engine/state/run_state.h"
-#include "player/core/net_profile.h"
 
 #include <array>
 #include <utility>
 
 #include "platform/system/clock.h"
 #include "player/core/checksum.h"
+#include "player/core/internal_error.h"
 #include "player/core/item_list.h"
+#include "player/core/net_profile.h"
 #include "player/core/player_state.h"
 #include "player/engine/plugins/tracking.h"
 #include "player/engine/showing/presentation.h"
@@ -160,7 +161,11 @@ void BroadcastRunState(RunStateEvent event) {
 
 void StartRunState() {
     SeedRandom(static_cast<uint32_t>(platform::LocalWallClock()) + platform::ClockMs());
-    for (const RunStateHandler& each : handlers) {
+    for (size_t module = 1; module <= kRunStateModules; ++module) {
+        const RunStateHandler& each = handlers[module];
+        const bool keepsBlock = each.save != nullptr && each.restore != nullptr;
+        if (kBlockSizes[module] != 0 && !keepsBlock)
+            ReportInternalError("run state", static_cast<int>(module));
         if (each.start != nullptr) each.start();
     }
 }
@@ -300,8 +305,9 @@ void ReportRecordsError(ErrorCode error) {
 
 void ShowIconAlert(NodeId icon, ErrorCode error) {
     constexpr int kCannotDisplay = 56;
+    constexpr size_t kShownTitle = 30;
     if (session.runtimeAlertShown || std::exchange(session.iconAlertShown, true)) return;
-    Answer(ShowMessage(kCannotDisplay, ReasonOf(error), GetIconTitle(icon)));
+    Answer(ShowMessage(kCannotDisplay, ReasonOf(error), GetIconTitle(icon).substr(0, kShownTitle)));
 }
 
 void ShowIconAlertByType(NodeId icon, ErrorCode error) {

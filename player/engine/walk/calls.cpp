@@ -102,6 +102,8 @@ void MarkWatchedBetween(NodeId from, NodeId to) {
 void PushCall(NodeId icon, NodeId parent) {
     CallListEntry call;
     call.caller = kernel.place;
+    // The drawing that paused it ends while the walk is away.
+    if (call.caller.state == kStatePaused) call.caller.state = kStateRun;
     call.called = icon;
     if (NodeGetType(parent) == kInteractionIcon) {
         call.interaction = parent;

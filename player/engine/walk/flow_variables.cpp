@@ -77,9 +77,6 @@ NodeId ResolveSysVarIcon(NodeId callIcon, const SysVarEntry& row, NodeId namedIc
 
 // --- Values ---
 
-ScriptValue AnswerIcon(NodeId icon) { return static_cast<int32_t>(icon); }
-ScriptValue Truth(bool value) { return int32_t{value}; }
-
 bool IsOfPiece(NodeId icon) { return SlotOf(icon) == kPieceSlot; }
 
 bool AllPathsWereTaken(NodeId decision) {
@@ -92,23 +89,22 @@ constexpr VariableHandler kVariables[] = {
     VARIABLE_ROW("RepCount", static_cast<int32_t>(BranchDataOf(call.icon).count)),
     VARIABLE_ROW("PathSelected", NodeBranchPosition(call.icon)),
     VARIABLE_ROW("TimesSelected", static_cast<int32_t>(IconRunStateGet(call.icon, IconField::kTimesTaken))),
-    VARIABLE_ROW("SelectedEver", Truth(IconRunStateGet(call.icon, IconField::kLeft) != 0)),
-    VARIABLE_ROW("AllSelected", Truth(AllPathsWereTaken(call.icon))),
+    VARIABLE_ROW("SelectedEver", IconRunStateGet(call.icon, IconField::kLeft) != 0),
+    VARIABLE_ROW("AllSelected", AllPathsWereTaken(call.icon)),
     VARIABLE_ROW("PathCount", NodeCountBranch2(call.icon)),
-    VARIABLE_ROW("TimeExpired", Truth(BranchDataOf(call.icon).timeExpired)),
+    VARIABLE_ROW("TimeExpired", BranchDataOf(call.icon).timeExpired),
 
-    VARIABLE_ROW("ExecutingIconID", AnswerIcon(call.icon)),
+    VARIABLE_ROW("ExecutingIconID", call.icon),
     VARIABLE_ROW("ExecutingIconTitle", GetIconTitle(call.icon)),
-    VARIABLE_ROW("Within", Truth(NodeIsAncestor(KernelCurrentIcon(), call.icon))),
-    VARIABLE_ROW("CalledFrom", AnswerIcon(GetCalledFrom(call.icon))),
+    VARIABLE_ROW("Within", NodeIsAncestor(KernelCurrentIcon(), call.icon)),
+    VARIABLE_ROW("CalledFrom", GetCalledFrom(call.icon)),
     VARIABLE_ROW("CallStackText", CallStackText()),
     VARIABLE_ROW("Navigating", int32_t{KernelNavigation().navigating}),
-    VARIABLE_ROW("NavTo", AnswerIcon(KernelNavigation().to)),
-    VARIABLE_ROW("NavFrom", AnswerIcon(KernelNavigation().from)),
+    VARIABLE_ROW("NavTo", KernelNavigation().to),
+    VARIABLE_ROW("NavFrom", KernelNavigation().from),
 
-    ASSIGNABLE_ROW("Resume", Truth(GetAutoSave()), SetAutoSave(ValueIsTrue(value))),
-    ASSIGNABLE_ROW("ResumeIcon", AnswerIcon(GetResumeIcon()),
-                   SetResumeIcon(static_cast<NodeId>(ValueToInteger(value)))),
+    ASSIGNABLE_ROW("Resume", GetAutoSave(), SetAutoSave(ValueIsTrue(value))),
+    ASSIGNABLE_ROW("ResumeIcon", GetResumeIcon(), SetResumeIcon(static_cast<NodeId>(ValueToInteger(value)))),
     ASSIGNABLE_ROW("IconLog", GetIconLogDepth(), SetIconLogDepth(ValueToInteger(value))),
 
     VARIABLE_ROW("TimeRemaining", ClockTimeLeft(call.icon) * 0.001),

@@ -45,31 +45,11 @@ int ListAt(const CallArguments& arguments, int i) {
     return list >= 0 && list <= kExitPaneList - kChildrenList ? kChildrenList + list : 0;
 }
 
-ScriptValue AnswerIcon(NodeId icon) { return static_cast<int32_t>(icon); }
-
-ScriptValue IconNext(const CallArguments& arguments) {
-    return AnswerIcon(NodeNextSibling(IconAt(arguments, 0)));
-}
-ScriptValue IconPrev(const CallArguments& arguments) {
-    return AnswerIcon(NodePrevSibling(IconAt(arguments, 0)));
-}
-ScriptValue IconParent(const CallArguments& arguments) {
-    return AnswerIcon(NodeGetParent(IconAt(arguments, 0)));
-}
-
-ScriptValue IconNumChildren(const CallArguments& arguments) {
-    return NodeCountChildren(IconAt(arguments, 0), ListAt(arguments, 1));
-}
-
-ScriptValue IconFirstChild(const CallArguments& arguments) {
-    return AnswerIcon(NodeListHead(IconAt(arguments, 0), ListAt(arguments, 1)));
-}
-
 ScriptValue IconLastChild(const CallArguments& arguments) {
     NodeId parent = IconAt(arguments, 0);
     int list = ListAt(arguments, 1);
     int count = NodeCountChildren(parent, list);
-    return AnswerIcon(count > 0 ? NodeNthChild(count, parent, list) : 0);
+    return count > 0 ? NodeNthChild(count, parent, list) : 0;
 }
 
 ScriptValue ChildIDToNum(const CallArguments& arguments) {
@@ -82,10 +62,8 @@ ScriptValue ChildIDToNum(const CallArguments& arguments) {
 ScriptValue ChildNumToID(const CallArguments& arguments) {
     int32_t number = arguments.Integer(1);
     if (number <= 0) return 0;
-    return AnswerIcon(NodeNthChild(number, IconAt(arguments, 0), ListAt(arguments, 2)));
+    return NodeNthChild(number, IconAt(arguments, 0), ListAt(arguments, 2));
 }
-
-ScriptValue IconTypeOf(const CallArguments& arguments) { return int32_t{NodeGetType(IconAt(arguments, 0))}; }
 
 ScriptValue IconTypeName(const CallArguments& arguments) {
     int32_t type = arguments.Integer(0);
@@ -108,7 +86,7 @@ ScriptValue IconID(const CallArguments& arguments) {
         if (!NodeIsValid(icon)) error = ScriptError::kUnknownIcon;
     }
     ReportEvaluation(error, ValueText(arguments[0]));
-    return AnswerIcon(error == ScriptError::kNone ? icon : 0);
+    return error == ScriptError::kNone ? icon : 0;
 }
 
 ScriptValue IconTitleShort(const CallArguments& arguments) {
@@ -132,7 +110,7 @@ ScriptValue PageContaining(const CallArguments& arguments) {
         page = parent;
         return true;
     });
-    return AnswerIcon(framework != 0 ? page : 0);
+    return framework != 0 ? page : 0;
 }
 
 // --- Stored sizes and objects ---
@@ -172,10 +150,6 @@ ScriptValue SetMotionObject(const CallArguments& arguments) {
 }
 
 // --- The icon log ---
-
-ScriptValue IconLogID(const CallArguments& arguments) {
-    return AnswerIcon(GetIconLogEntry(arguments.Integer(0)));
-}
 
 ScriptValue IconLogTitle(const CallArguments& arguments) {
     int from = arguments.Integer(0), to = arguments.Integer(1, from);
@@ -304,15 +278,15 @@ ScriptValue PostPict(const CallArguments&) {
 }
 
 constexpr FunctionHandler kFunctions[] = {
-    {FunctionId("IconNext"), IconNext},
-    {FunctionId("IconPrev"), IconPrev},
-    {FunctionId("IconNumChildren"), IconNumChildren},
-    {FunctionId("IconFirstChild"), IconFirstChild},
+    FUNCTION_ROW("IconNext", NodeNextSibling(IconAt(arguments, 0))),
+    FUNCTION_ROW("IconPrev", NodePrevSibling(IconAt(arguments, 0))),
+    FUNCTION_ROW("IconNumChildren", NodeCountChildren(IconAt(arguments, 0), ListAt(arguments, 1))),
+    FUNCTION_ROW("IconFirstChild", NodeListHead(IconAt(arguments, 0), ListAt(arguments, 1))),
     {FunctionId("IconLastChild"), IconLastChild},
-    {FunctionId("IconParent"), IconParent},
+    FUNCTION_ROW("IconParent", NodeGetParent(IconAt(arguments, 0))),
     {FunctionId("ChildIDToNum"), ChildIDToNum},
     {FunctionId("ChildNumToID"), ChildNumToID},
-    {FunctionId("IconType"), IconTypeOf},
+    FUNCTION_ROW("IconType", int32_t{NodeGetType(IconAt(arguments, 0))}),
     {FunctionId("IconTypeName"), IconTypeName},
     {FunctionId("IconID"), IconID},
     {FunctionId("IconTitle"), IconTitle},
@@ -321,7 +295,7 @@ constexpr FunctionHandler kFunctions[] = {
     {FunctionId("PageContaining"), PageContaining},
     {FunctionId("GetPostSize"), GetPostSize},
     {FunctionId("SetMotionObject"), SetMotionObject},
-    {FunctionId("IconLogID"), IconLogID},
+    FUNCTION_ROW("IconLogID", GetIconLogEntry(arguments.Integer(0))),
     {FunctionId("IconLogTitle"), IconLogTitle},
     {FunctionId("DisplayIcon"), DisplayIcon},
     {FunctionId("DisplayIconNoErase"), DisplayIconNoErase},

@@ -22,7 +22,7 @@ namespace player {
 namespace {
 
 constexpr int kNoJump = 28;  // message; its sub-texts:
-constexpr int kNoFileName = 1, kNoRecordsFolder = 3;
+constexpr int kNoFileName = 1, kNoRecordsDrive = 2, kNoRecordsFolder = 3;
 
 ScriptValue PostAndStop(ExecRequest request) {
     PostExecRequest(std::move(request));
@@ -74,7 +74,7 @@ ScriptValue JumpToFile(const CallArguments& arguments, bool returns) {
     if (!folder.empty()) {
         ResolveFileSpecRelative(request.records);
         if (MakeFolderPath(request.records) != ErrorCode::kOk) {
-            ShowMessage(kNoJump, kNoRecordsFolder);
+            ShowMessage(kNoJump, DriveIsReady(request.records) ? kNoRecordsFolder : kNoRecordsDrive);
             return 0;
         }
     }

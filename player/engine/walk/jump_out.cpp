@@ -80,6 +80,7 @@ bool AskForFile(JumpOutRequest& request) {
     constexpr size_t kShownName = 40;
     const bool hasProgram = !request.program.GetName().empty();
     const FileSpec& missing = hasProgram ? request.program : request.document;
+    if (HasFolder(missing)) static_cast<void>(ChangeToSpecFolder(missing));  // it may be gone too
     FileQuestion question;
     question.title = FileDialogTitle(hasProgram ? FileTitle::kWhereIs : FileTitle::kWhereIsProgram,
                                      missing.InfoText(0, kShownName));

@@ -105,7 +105,8 @@ void WriteBlock(ByteWriter& writer) {
     writer.U16(kernel.trackAll);
 
     KernelPlace place = kernel.place;
-    if (place.state == kStateSyncWait) place.state = kStateRun;
+    // What would end these two is not saved.
+    if (place.state == kStateSyncWait || place.state == kStatePaused) place.state = kStateRun;
     WritePlace(writer, place, kernel.calls.size());
 }
 

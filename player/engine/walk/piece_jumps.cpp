@@ -12,6 +12,7 @@
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/walk/kernel.h"
+#include "player/script/functions/functions.h"
 #include "player/script/language/interpreter.h"
 #include "player/script/language/names.h"
 #include "player/script/language/variable_table.h"
@@ -106,7 +107,10 @@ bool IsListed(const std::string& name, std::string_view list) {
 std::vector<Carried> CollectVariables(const std::string& list) {
     std::vector<Carried> carried;
     ForEachVariable(kPieceSlot, 0, [&](uint16_t id, const std::string& name) {
-        if (IsListed(name, list)) carried.push_back({name, GetVariable(kRootIcon, 0, id)});
+        if (!IsListed(name, list)) return true;
+        // Two variables that share a list arrive with one each.
+        const ScriptValue value = GetVariable(kRootIcon, 0, id), copy = CopyOfObject(value);
+        carried.push_back({name, copy.IsObject() ? copy : value});
         return true;
     });
     // The learner stays the same; assigning the whole name sets the first one as well.
@@ -220,8 +224,8 @@ void PushJump(const FileSpec& piece, const FileSpec& records, const std::string&
 
 namespace {
 
-// Switches to the piece on top, which goes on where it was left.
-bool SwitchToTop(bool restart) {
+// Switches to the piece on top. One that is returned to goes on where it was left, even if it keeps no records.
+bool SwitchToTop(bool restart, bool returns) {
     Jump jump = std::move(jumps.back());
     jumps.pop_back();
     SwitchRequest request;
@@ -229,7 +233,8 @@ bool SwitchToTop(bool restart) {
     request.records = jump.records;
     request.variables = jump.variables;
     request.restart = restart;
-    request.resumeAnyway = request.exactName = true;
+    request.resumeAnyway = returns;
+    request.exactName = true;
     if (SwitchPiece(request)) return true;
     jumps.push_back(std::move(jump));
     return false;
@@ -241,7 +246,7 @@ bool ReturnFromJump(bool restart) {
     if (jumps.empty()) return false;
     FileSpec resumeFile = ResumeFileSpec({});
     int transition = KeepJumpTransition(kRootIcon);
-    if (SwitchToTop(restart)) {
+    if (SwitchToTop(restart, true)) {
         ForgetDisplayTransition(transition);
         static_cast<void>(DeleteFileSpec(resumeFile));
     }
@@ -281,7 +286,7 @@ bool ResumeJumpFile(const FileSpec& resumeFile) {
     std::optional<JumpStack> stack = Load(resumeFile);
     if (!stack || stack->empty()) return false;
     std::swap(jumps, *stack);
-    if (SwitchToTop(false)) {
+    if (SwitchToTop(false, false)) {
         static_cast<void>(DeleteFileSpec(resumeFile));
         return true;
     }

@@ -1,7 +1,6 @@
 #include "player/host/assets/external_assets.h"
 
 #include <algorithm>
-#include <cstring>
 #include <map>
 
 #include "player/core/mem_block.h"
@@ -15,7 +14,7 @@
 #include "player/script/values/symbols.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/icons/icon_file_spec.h"
-#include "player/store/pieces/library_links.h"
+#include "player/store/icons/node_record.h"
 #include "player/store/pieces/piece_file.h"
 #include "player/store/records/record_store.h"
 #include "player/store/records/record_types.h"
@@ -24,7 +23,6 @@
 namespace player {
 namespace {
 
-constexpr int32_t kSpriteActorType = 1;
 constexpr int32_t kNewContentFlags = 2;
 constexpr int32_t kRoomForMedia = 0x100000;
 
@@ -45,7 +43,7 @@ ZelError AddType(IZelDict*, const char* path, uint32_t, uint32_t, int32_t, IZelD
                  const ZelID*, const ZelID* interfaceId, void*) {
     constexpr size_t kLongestName = 31;
     auto* const entry = static_cast<RegistryEntry*>(dictionary);
-    if (*interfaceId != IZelMMXAsset::kId || entry->GetLong(kZelKeyActorType) != kSpriteActorType)
+    if (*interfaceId != IZelMMXAsset::kId || entry->GetLong(kZelKeyActorType) != kZelSpriteActorType)
         return ZelError::kOk;
     std::string name = entry->GetText(kZelKeySymbolString);
     if (!name.empty() && name.size() <= kLongestName && FindType(SymbolId(name)) == nullptr)
@@ -103,7 +101,7 @@ class ExternalAsset final : public ModletAssetRef {
                        Bytes& bytes) {
         int32_t size = 0;
         const ZelError error = (asset().*getSize)(&size);
-        if (error != ZelError::kOk || size <= 0) return error;
+        if (error != ZelError::kOk || size == 0) return error;
         return CollectWritten(
             *ZelGetSession(), [&](IZelStream* stream) { return (asset().*write)(stream); }, bytes);
     }
@@ -125,10 +123,7 @@ class ExternalAsset final : public ModletAssetRef {
         return StreamIn(&Asset::StreamInProps, WorldGetNodeItemPtr(icon_, kAssetPropertiesItem));
     }
 
-    RecordId MediaRecord() const {
-        const uint16_t number = Setting(icon_, kSameFileLink);
-        return number == 0 ? 0 : MakeId(SlotOf(icon_), number);
-    }
+    RecordId MediaRecord() const { return NodeGetLinkedNode(icon_); }
     ZelError SaveMedia() {
         Bytes bytes;
         const ZelError error = StreamOut(&Asset::GetStreamOutMediaSize, &Asset::StreamOutMedia, bytes);

@@ -64,7 +64,9 @@ ZelError ModletAssetRef::Attach(ZelRef<IZelMMXAsset> asset, int32_t assetCaps) {
                                        IZelMMAssetCallback::kId, callback.OutAny());
     if (error == ZelError::kOk) error = init->SetAssetOwner(this);
     if (error == ZelError::kOk) error = asset_->SetCallback(callback.get());
-    if (error != ZelError::kOk) asset_ = {};
+    if (error == ZelError::kOk) return error;
+    if (init) (void)init->SetAssetOwner(nullptr);  // the asset may call back while it ends
+    asset_ = {};
     return error;
 }
 

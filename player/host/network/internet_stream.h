@@ -9,8 +9,8 @@
 
 namespace player {
 
-ZelError NewUrlStream(const std::string& address,
-                      ZelRef<IZelStream>& out);  // not opened: nothing is fetched yet
+// Not opened: nothing is fetched yet.
+ZelError NewUrlStream(const std::string& address, ZelRef<IZelStream>& out);
 
 // Open, with all its data there. A text that is no address gives kOk and no stream.
 ZelError OpenUrlStream(const std::string& text, ZelRef<IZelStream>& out);

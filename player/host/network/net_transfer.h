@@ -1,6 +1,7 @@
 // One transfer as the player runs it: a session object, and the stream in memory that collects what it brings. Both
 // the internet stream and the blocking download stand on this. Whoever waits pumps, looks at the sink, and sleeps in
-// platform::WaitForNetwork while nothing comes.
+// platform::WaitForNetwork while nothing comes. The session holds its sink, so a sink must not hold the transfer's
+// owner.
 #pragma once
 
 #include <algorithm>

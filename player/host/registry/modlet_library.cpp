@@ -103,13 +103,13 @@ void ModletLibrary::CacheClassInfo() {
 
 void ModletLibrary::SetLoadOptions(int32_t options) {
     loadOptions_ = options;
-    if (options & 1) (void)Bind();
+    if (options & kZelLoadAtStart) (void)Bind();
 }
 
 ZelError ModletLibrary::CanUnload() const {
     if (locks_ > 0) return ZelError::kInUse;
     if (!isLoaded()) return ZelError::kOk;
-    if ((loadOptions_ & 2) || entryPoints_.canUnloadNow == nullptr) return ZelError::kInUse;
+    if ((loadOptions_ & kZelNeverUnload) || entryPoints_.canUnloadNow == nullptr) return ZelError::kInUse;
     return entryPoints_.canUnloadNow();
 }
 

@@ -44,7 +44,7 @@ class ModletLibrary final : public PlainObject<IUnknown> {
     std::span<const ModletGetClassInfoRec> GetClassInfo();
     void CacheClassInfo();  // puts it into the dictionary, for the cache file
 
-    void SetLoadOptions(int32_t options);  // bit 0: load now; bit 1: never unload
+    void SetLoadOptions(int32_t options);  // ZelLoadOptions
     ZelError CanUnload() const;
     void Lock() { ++locks_; }
     void Unlock() { --locks_; }

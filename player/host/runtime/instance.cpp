@@ -37,7 +37,7 @@ class Instance final : public ZelInstanceHeader {
         // Another file than the creator may provide the interface.
         const ZelSession* const session = creator().session();
         const ClassTable* const table = session == nullptr ? nullptr : session->classTable();
-        ModletLibrary* const provider = table == nullptr ? nullptr : table->Find(*classId, id).library;
+        ModletLibrary* const provider = table == nullptr ? &creator() : table->Find(*classId, id).library;
         return provider == nullptr ? ZelError::kNoInterface : provider->GetInterface(this, *classId, id, out);
     }
 

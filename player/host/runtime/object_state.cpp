@@ -22,7 +22,7 @@ ZelError SaveModletObject(ZelSession& session, IUnknown& object, Bytes& state) {
     int32_t size = 0;
     if (!keeper) return ZelError::kOk;
     const ZelError error = keeper->GetSaveSize(&size);
-    if (error != ZelError::kOk || size <= 0) return error;
+    if (error != ZelError::kOk || size == 0) return error;
     return CollectWritten(
         session, [&](IZelStream* stream) { return keeper->Save(stream); }, state);
 }

@@ -149,7 +149,7 @@ ZelError ModletListGetPropAt(const ZelMMValue& list, int32_t position, ZelMMValu
 ZelError ModletListSetPairAt(const ZelMMValue& list, int32_t position, const ZelMMValue& property,
                              const ZelMMValue& value) {
     const auto set = [&](PropListObject& object, Value name, Value element) {
-        return position > kElementLimit ? ErrorCode::kMemoryFull : object.SetPairAt(position, name, element);
+        return object.SetPairAt(position, name, element);
     };
     return Work<PropListObject>(list, set, property, value);
 }

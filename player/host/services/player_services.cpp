@@ -127,7 +127,10 @@ class HostPlayer final : public ZelInterface<HostPlayer, IZelHostPlayer, ZelNoDa
         if (!PieceIsRunning()) return ZelError::kNotFound;
         return host().CreateInstance(kZelPieceObject, IZelPiece::kId, reinterpret_cast<void**>(out));
     }
-    int32_t HostStopSound() override { return ServiceHooks().stopSound ? ServiceHooks().stopSound() : 0; }
+    int32_t HostStopSound() override {
+        ServiceHooks().stopSound();
+        return 0;  // stopping cannot fail
+    }
 };
 
 class HostInfo final : public ZelInterface<HostInfo, IZelHostInfo, ZelNoData> {

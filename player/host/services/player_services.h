@@ -27,7 +27,7 @@ struct ModletEvent {
 };
 
 struct PlayerServiceHooks {
-    int16_t (*stopSound)() = nullptr;
+    void (*stopSound)() = [] {};
     uint16_t (*createVariable)(NodeId icon, std::string_view name) = nullptr;  // its id; 0: none
     void (*wake)() = [] {};  // the loop that sleeps must work out anew for how long
     ZelError (*postEvent)(const ModletEvent& event) = [](const ModletEvent&) { return ZelError::kOk; };

@@ -11,6 +11,7 @@
 #include "player/media/import/old_sound.h"
 #include "player/media/internet/download.h"
 #include "player/media/internet/download_cache.h"
+#include "player/store/files/url_text.h"
 #include "player/store/icons/node_world.h"
 #include "player/store/pieces/library_links.h"
 #include "player/store/pieces/piece_file.h"
@@ -39,6 +40,18 @@ ErrorCode AcquireViewer(IZelDataObject& object, ZelRef<IZelMMXAsset>& out) {
 template <typename Interface>
 ZelRef<Interface> InterfaceOf(const ZelRef<IZelStream>& stream) {
     return stream ? ZelQuery<Interface>(*stream) : ZelRef<Interface>();
+}
+
+bool FindFormatByExtension(std::string_view path, std::string& format) {
+    const std::string extension = platform::AnsiLower(FileSpec(path).GetExtension().substr(0, 3));
+    if (extension.empty()) return false;
+    for (const FoundReader& reader : FindReaders(*ZelGetRegistry(), nullptr, IZelReceptorViewer::kId)) {
+        const std::string patterns = platform::AnsiLower(reader.description->GetText(kZelKeyFileExts));
+        if (reader.format == 0 || patterns.find(extension) == patterns.npos) continue;
+        format = FormatNameFromId(reader.format);
+        return true;
+    }
+    return false;
 }
 
 }  // namespace
@@ -208,17 +221,11 @@ uint16_t FirstFileExpression(NodeId icon) {
 ErrorCode FindFormatForFile(std::string_view path, std::string& format) {
     if (path.empty()) return ErrorCode::kInvalidArgument;
     if (ViewerServices() == nullptr) return ErrorCode::kNoPlugin;
-    if (path.find("://") != path.npos || path.find('?') != path.npos)
-        path = path.substr(0, path.find_first_of("?#"));
-    const std::string extension = platform::AnsiLower(FileSpec(path).GetExtension().substr(0, 3));
-    if (extension.empty()) return ErrorCode::kNothingToResolve;
-    for (const FoundReader& reader : FindReaders(*ZelGetRegistry(), nullptr, IZelReceptorViewer::kId)) {
-        const std::string patterns = platform::AnsiLower(reader.description->GetText(kZelKeyFileExts));
-        if (reader.format == 0 || patterns.find(extension) == patterns.npos) continue;
-        format = FormatNameFromId(reader.format);
-        return ErrorCode::kOk;
-    }
-    return ErrorCode::kNothingToResolve;
+    // "clip.wav?v=1.2" names its file before the query, "get?file=clip.wav" in it.
+    const size_t query = IsUrl(path) ? path.find_first_of("?#") : path.npos;
+    const bool isFound = FindFormatByExtension(path.substr(0, query), format) ||
+                         (query != path.npos && FindFormatByExtension(path, format));
+    return isFound ? ErrorCode::kOk : ErrorCode::kNothingToResolve;
 }
 
 bool ExtensionNotInPatternList(const FileSpec& file, std::string_view patterns) {

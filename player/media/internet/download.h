@@ -1,6 +1,6 @@
 // Fetching all that an address names while the caller waits. The flowline stands still meanwhile, but sound, motion
-// and the screen go on. Esc and Ctrl+Break give up; other keys that are struck meanwhile are lost. Nothing is shown
-// but the busy cursor: callers have messages of their own.
+// and the screen go on. Esc, Ctrl+Break and the desktop's close box give up; other keys that are struck meanwhile are
+// lost, and clicks wait. Nothing is shown but the busy cursor: callers have messages of their own.
 #pragma once
 
 #include <cstdint>
@@ -12,9 +12,8 @@
 namespace player {
 
 struct DownloadOptions {
-    uint32_t timeout =
-        0;  // milliseconds for the whole; 0: until the other side has been silent for 30 seconds
-    bool probes = false;  // only finds out whether there is any data
+    uint32_t timeout = 0;  // milliseconds for the whole; 0: until 30 seconds of silence
+    bool probes = false;   // only finds out whether there is any data
 };
 
 struct Download {

@@ -76,7 +76,7 @@ void OleRestoreTitle() {
 }
 
 ole::Result OleInsertMenus(ole::SharedMenu& shared, ole::MenuGroupWidths& widths) {
-    if (shared.count >= ole::SharedMenu::kMost || !OwnFileMenu()) return ole::kFailed;
+    if (shared.count >= ole::SharedMenu::kMost) return ole::kFailed;
     shared.menus[shared.count++] = {LoadResString(kFileMenuTitle).c_str(), nullptr, 0, true};
     widths = {{1}};
     return ole::kOk;
@@ -84,8 +84,10 @@ ole::Result OleInsertMenus(ole::SharedMenu& shared, ole::MenuGroupWidths& widths
 
 void OleShareMenu(const ole::SharedMenu& shared, WindowId active) {
     const auto bar = std::make_shared<Menu>();
-    for (const ole::Menu& menu : std::span(shared.menus, std::min(shared.count, ole::SharedMenu::kMost)))
-        bar->items.emplace_back(ItemTitled(menu.title)).popup = PopupOf(menu);
+    for (const ole::Menu& menu : std::span(shared.menus, std::min(shared.count, ole::SharedMenu::kMost))) {
+        // A piece without a bar has no File menu to show.
+        if (const auto popup = PopupOf(menu)) bar->items.emplace_back(ItemTitled(menu.title)).popup = popup;
+    }
     sharing = {OwnBar(), bar, active};
     SetMenu(GetMainWindow(), bar);
 }

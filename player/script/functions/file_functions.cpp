@@ -62,7 +62,11 @@ ScriptValue ReadExtFile(const CallArguments& arguments) {
     std::string path = NormalizePathText(arguments.Text(0));
     if (ClassifyUrl(path, kMediaSchemes)) return ReadTextAt(path);
     FolderVisit visit(PieceFile());
-    OpenedFile file = OpenFileSpec(FileSpec(path), FileMode::kRead);
+    const FileSpec spec(path);
+    // Scripts test for one code, whether the file, its folder or its drive is missing.
+    if (auto size = GetFileSizeBySpec(spec); !size && size.error() == ErrorCode::kNoSuchFile)
+        return NoText(size.error());
+    OpenedFile file = OpenFileSpec(spec, FileMode::kRead);
     if (!file) return NoText(file.error());
     Bytes bytes(static_cast<size_t>(std::min<uint64_t>((*file)->size(), kFileTextLimit)));
     auto count = (*file)->ReadAt(0, bytes);

@@ -1,5 +1,6 @@
 // The functions of the language that need nothing but the language itself. Each family hands in its
-// handlers when the player starts; other rooms do the same for theirs.
+// handlers when the player starts; other rooms do the same for theirs. A family is one file with one table of
+// handlers; `script_console --missing` lists the rows that nobody serves.
 #pragma once
 
 #include <optional>
@@ -23,6 +24,9 @@ void StartDateFunctions();
 void StartFileFunctions();
 void StartVariableFunctions();
 void StartAuthoringFunctions();
+
+// A list, rectangle or point with copies of all that it holds; cleared for other values, and when it is too large.
+ScriptValue CopyOfObject(const ScriptValue& value);
 
 // Runs a function in the authoring partner's window, for CallTarget. Without a partner there is no caller.
 struct PartnerAnswer {

@@ -56,11 +56,7 @@ bool CopyElements(const ScriptObject& source, ScriptObject& target) {
     return true;
 }
 
-ScriptValue CopyList(const CallArguments& arguments) {
-    ScriptValue copy;
-    if (!arguments[0].IsObject() || !CopyDeep(arguments[0], copy)) return {};
-    return copy;
-}
+ScriptValue CopyList(const CallArguments& arguments) { return CopyOfObject(arguments[0]); }
 
 // A list for the first count, of lists for the next one, and so on. Cleared when it cannot be made.
 ScriptValue MakeArray(const ScriptValue& value, std::span<const ScriptValue> counts) {
@@ -242,6 +238,12 @@ constexpr FunctionHandler kHandlers[] = {
 };
 
 }  // namespace
+
+ScriptValue CopyOfObject(const ScriptValue& value) {
+    ScriptValue copy;
+    if (!value.IsObject() || !CopyDeep(value, copy)) return {};
+    return copy;
+}
 
 void StartListFunctions() { SetFunctionHandlers(kHandlers); }
 

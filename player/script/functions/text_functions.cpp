@@ -7,6 +7,7 @@
 #include "player/core/keys.h"
 #include "player/core/str.h"
 #include "player/script/functions/functions.h"
+#include "player/script/functions/part_index.h"
 #include "player/script/language/function_table.h"
 #include "player/script/values/text_parts.h"
 #include "player/script/values/text_pattern.h"
@@ -243,23 +244,12 @@ ScriptValue ReplaceWord(const CallArguments& arguments) {
 
 // --- Words and numbers ---
 
-// The n-th part that `next` takes off the text.
-template <std::string_view (*kNext)(std::string_view&)>
-std::string_view NthPart(int32_t n, std::string_view text) {
-    std::string_view part;
-    for (int32_t i = 0; i < n; ++i) {
-        part = kNext(text);
-        if (part.empty()) break;
-    }
-    return part;
-}
-
 ScriptValue GetWord(const CallArguments& arguments) {
-    return NthPart<NextWord>(arguments.Integer(0), arguments.Text(1));
+    return PartIndex::OfWords(arguments[1]).Part(arguments.Integer(0));
 }
 
 ScriptValue GetNumber(const CallArguments& arguments) {
-    ScriptValue number = NthPart<NextNumber>(arguments.Integer(0), arguments.Text(1));
+    ScriptValue number = PartIndex::OfNumbers(arguments[1]).Part(arguments.Integer(0));
     ValueConvert(number, ValueType::kNumber);
     return number;
 }
@@ -275,20 +265,22 @@ struct LineSpan {
     size_t start = 0;
     size_t end = 0;
 };
-LineSpan FindLines(std::string_view text, int32_t first, int32_t last, char delimiter) {
+LineSpan FindLines(const ScriptValue& text, int32_t first, int32_t last, char delimiter) {
     if (last < first) std::swap(first, last);
     if (last < 1) return {};
-    first = std::max(first, 1);
-    LinePlace start = FindLinePlace(text, delimiter, first - 1);
-    if (start.missing > 0) return {};
-    return {start.at, FindLinePlace(text, delimiter, last - first + 1, start.at).at};
+    PartIndex& lines = PartIndex::OfLines(text, delimiter);
+    std::string_view from = lines.Part(std::max(first, 1)), to = lines.Part(last);
+    if (from.empty()) return {};
+    std::string_view all = text.text();
+    return {static_cast<size_t>(from.data() - all.data()),
+            to.empty() ? all.size() : static_cast<size_t>(to.data() - all.data()) + to.size()};
 }
 
 ScriptValue GetLine(const CallArguments& arguments) {
     std::string_view text = arguments.Text(0);
     int32_t first = arguments.Integer(1);
     char delimiter = Delimiter(arguments, 3);
-    LineSpan span = FindLines(text, first, arguments.Integer(2, first), delimiter);
+    LineSpan span = FindLines(arguments[0], first, arguments.Integer(2, first), delimiter);
     std::string_view lines = text.substr(span.start, span.end - span.start);
     if (EndsWithDelimiter(lines, delimiter)) lines.remove_suffix(1);
     return lines;
@@ -315,8 +307,8 @@ std::string WithLine(std::string_view text, int32_t linesBefore, std::string_vie
 
 ScriptValue DeleteLine(const CallArguments& arguments) {
     int32_t first = arguments.Integer(1);
-    return WithoutLines(arguments.Text(0), FindLines(arguments.Text(0), first, arguments.Integer(2, first),
-                                                     Delimiter(arguments, 3)));
+    return WithoutLines(arguments.Text(0),
+                        FindLines(arguments[0], first, arguments.Integer(2, first), Delimiter(arguments, 3)));
 }
 
 ScriptValue InsertLine(const CallArguments& arguments) {
@@ -326,7 +318,7 @@ ScriptValue InsertLine(const CallArguments& arguments) {
 ScriptValue ReplaceLine(const CallArguments& arguments) {
     int32_t line = std::max(arguments.Integer(1), 0);
     char delimiter = Delimiter(arguments, 3);
-    std::string rest = WithoutLines(arguments.Text(0), FindLines(arguments.Text(0), line, line, delimiter));
+    std::string rest = WithoutLines(arguments.Text(0), FindLines(arguments[0], line, line, delimiter));
     return WithLine(rest, line - 1, arguments.Text(2), delimiter);
 }
 
@@ -349,16 +341,16 @@ constexpr FunctionHandler kHandlers[] = {
     {FunctionId("Replace"), Replace},
     {FunctionId("ReplaceWord"), ReplaceWord},
 
-    FUNCTION_ROW("WordCount", TextWordCount(arguments.Text(0))),
+    FUNCTION_ROW("WordCount", PartIndex::OfWords(arguments[0]).Count()),
     {FunctionId("GetWord"), GetWord},
-    FUNCTION_ROW("NumCount", TextNumberCount(arguments.Text(0))),
+    FUNCTION_ROW("NumCount", PartIndex::OfNumbers(arguments[0]).Count()),
     {FunctionId("GetNumber"), GetNumber},
 
     {FunctionId("GetLine"), GetLine},
     {FunctionId("DeleteLine"), DeleteLine},
     {FunctionId("InsertLine"), InsertLine},
     {FunctionId("ReplaceLine"), ReplaceLine},
-    FUNCTION_ROW("LineCount", TextLineCount(arguments.Text(0), Delimiter(arguments, 1))),
+    FUNCTION_ROW("LineCount", PartIndex::OfLines(arguments[0], Delimiter(arguments, 1)).Count()),
 };
 
 }  // namespace

@@ -24,12 +24,13 @@ bool calculationContext = false;
 // On a double-byte system letters, digits and signs outside of texts and comments may be typed full-width.
 std::string ExprNormalizeWidth(std::string_view text) {
     std::string normal;
-    bool inText = false, inComment = false;
+    bool inText = false, inComment = false, isEscaped = false;
     for (size_t at = 0; at < text.size(); at += StrCharLength(text, at)) {
         std::string_view character = text.substr(at, StrCharLength(text, at));
         if (character == "\r") inText = inComment = false;
-        if (character == "\"" && !inComment && !(inText && text[at - 1] == '\\')) inText = !inText;
-        if (!inText && text.substr(at).starts_with("--")) inComment = true;
+        if (character == "\"" && !inComment && !isEscaped) inText = !inText;
+        isEscaped = inText && !isEscaped && character == "\\";
+        if (!inText && ExprIsComment(text.substr(at))) inComment = true;
         uint16_t half = inText || inComment
                             ? 0
                             : HalfWidthOfChar(character, kWidthLetters | kWidthDigits | kWidthSymbols);
@@ -46,12 +47,17 @@ std::string ExprNormalizeWidth(std::string_view text) {
 
 ScriptError ExprCompileText(NodeId icon, std::string_view text, SourceKind kind, SourceSeparators separators,
                             Bytes& block, SourcePart& part) {
-    std::string normal;
-    if (GetStrSettings().doubleByte) text = normal = ExprNormalizeWidth(text);
+    bool isDoubleByte = GetStrSettings().doubleByte;
+    std::string normal = isDoubleByte ? ExprNormalizeWidth(text) : std::string();
     TokenizedSource source;
-    ScriptError error = ExprTokenize(icon, text, kind, separators, source, part);
-    if (error != ScriptError::kNone) return error;
-    return ExprParse(icon, source, kind, calculationContext, block, part);
+    ScriptError error = ExprTokenize(icon, isDoubleByte ? normal : text, kind, separators, source, part);
+    if (error == ScriptError::kNone) error = ExprParse(icon, source, kind, calculationContext, block, part);
+    if (isDoubleByte) {  // the caller's text has the same characters, but in other bytes
+        auto inText = [&](size_t at) { return StrCharsToBytes(text, StrBytesToChars(normal, at)); };
+        size_t start = inText(std::min(part.position, normal.size()));
+        part = {start, inText(std::min(part.position + part.length, normal.size())) - start};
+    }
+    return error;
 }
 
 bool SetCalculationContext(bool calculation) { return std::exchange(calculationContext, calculation); }

@@ -44,10 +44,7 @@ bool AnswersNothing(uint16_t id) {
     constexpr uint16_t kOthers[] = {FunctionId("NBF__"),          FunctionId("InfoWindRect"),
                                     FunctionId("InfoWindFull"),   FunctionId("KillTrigger"),
                                     FunctionId("SetVideoDevice"), FunctionId("Test")};
-    for (uint16_t other : kOthers) {
-        if (other == id) return true;
-    }
-    return RowOf(id).category == kAbsentCategory;
+    return RowOf(id).category == kAbsentCategory || std::ranges::count(kOthers, id) != 0;
 }
 
 }  // namespace
@@ -66,9 +63,8 @@ ScriptValue CallSysFunc(NodeId icon, uint16_t id, std::span<ScriptValue> argumen
     if (!IsSysFunc(id)) return {};
     SysFuncHandler handler = handlers[id - kFirstSysFunc];
     if (handler == nullptr) {
-        if (AnswersNothing(id)) return 0;
-        WriteErrorLog("script", "function " + std::string(GetSysFuncName(id)) + " is not available");
-        return {};
+        if (!AnswersNothing(id)) ReportInternalError("function", id);
+        return 0;
     }
     ConvertArguments(RowOf(id).signature, arguments);
     return handler(CallArguments(icon, arguments));

@@ -110,7 +110,7 @@ void SetFunctionHandlers(std::span<const FunctionHandler> handlers);
 bool SysFuncHasHandler(uint16_t id);
 
 // Runs a function for an icon: converts the arguments in place and calls the handler. A function without one
-// gives the empty value and a line in the error log. An id that is no function gives the empty value.
+// is an internal error (unserved_rows.h). An id that is no function gives the empty value.
 ScriptValue CallSysFunc(NodeId icon, uint16_t id, std::span<ScriptValue> arguments);
 
 // --- What the compiler asks. Names match without regard to case. ---

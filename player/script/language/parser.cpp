@@ -139,9 +139,8 @@ class Parser {
 
     // What follows an operator: when nothing does, the operator is to blame.
     bool Operand(size_t operatorAt, bool (Parser::*parse)()) {
-        size_t start = at_;
         if ((this->*parse)()) return true;
-        bool isMissing = error_ == ScriptError::kExpressionExpected && errorAt_ == start;
+        bool isMissing = error_ == ScriptError::kExpressionExpected;
         return isMissing ? FailAt(operatorAt, ScriptError::kOperandMissing) : false;
     }
 
@@ -448,6 +447,12 @@ class Parser {
         }
     }
 
+    // The lines of an "if", "else" or "repeat", with the line end before the word that ends them.
+    bool Block() {
+        return StatementList() && Expect(Token::kLineEnd, Kind() == Token::kEnd ? ScriptError::kEndMissing
+                                                                                : ScriptError::kSyntax);
+    }
+
     bool StatementByKind() {
         switch (Kind()) {
             case Token::kIf: return If();
@@ -491,7 +496,7 @@ class Parser {
         if (!Expression() || !Expect(Token::kThen, ScriptError::kThenMissing)) return false;
         size_t toElse = Emit(Opcode::kFalseJump);
         if (Kind() == Token::kLineEnd) {
-            if (!StatementList() || !Expect(Token::kLineEnd, ScriptError::kSyntax)) return false;
+            if (!Block()) return false;
             if (Kind() == Token::kElse) return Else(toElse);
             JumpHere(toElse);
             return EndOf(Token::kIf, ScriptError::kIfMissing);
@@ -508,10 +513,7 @@ class Parser {
         size_t toEnd = Emit(Opcode::kJump);
         JumpHere(toElse);
         if (Kind() == Token::kLineEnd) {
-            if (!StatementList() || !Expect(Token::kLineEnd, ScriptError::kSyntax) ||
-                !EndOf(Token::kIf, ScriptError::kIfMissing)) {
-                return false;
-            }
+            if (!Block() || !EndOf(Token::kIf, ScriptError::kIfMissing)) return false;
         } else if (!Statement()) {
             return false;
         }
@@ -550,10 +552,7 @@ class Parser {
         exits_.push_back(Emit(Opcode::kFalseJump));
         continueTarget_ = top;
         if (Kind() != Token::kLineEnd) return Fail(ScriptError::kLineEndMissing);
-        if (!StatementList() || !Expect(Token::kLineEnd, ScriptError::kSyntax) ||
-            !EndOf(Token::kRepeat, ScriptError::kRepeatMissing)) {
-            return false;
-        }
+        if (!Block() || !EndOf(Token::kRepeat, ScriptError::kRepeatMissing)) return false;
         Emit(Opcode::kJump, top);
         for (size_t jump : exits_) JumpHere(jump);
         return true;

@@ -8,6 +8,8 @@
 //
 // Before it runs, a program is linked: operands become pointers, variables are looked up for the icon that the
 // code runs for, and each step gets the address of the machine code that carries it out (interpreter.cpp).
+//
+// A new step is one line in SCRIPT_STEPS, one label in the interpreter's Execute, and its use in translator.cpp.
 #pragma once
 
 #include <vector>

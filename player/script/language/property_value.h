@@ -1,6 +1,6 @@
 // Settings of icons that are expressions: a time limit, a position, a condition. They are stored as compiled code
 // in the icon's data, one item for each. An icon that lacks one has whatever default the caller names; one whose
-// code fails has the empty value.
+// code fails has the empty value. Code that has run is kept ready as long as the icon's bytes stay the same.
 #pragma once
 
 #include <cstdint>

@@ -1,6 +1,7 @@
 // Keeps an eye on one running evaluation: on the memory that it takes, and on the time since the host was last asked
 // whether it may go on. The interpreter counts the turns of loops itself; but a single call, or a step on a large
-// list, may take as long as a million turns.
+// list, may take as long as a million turns. So every step that may take long or allocate ends with
+// NEXT_AFTER_SLOW, which asks here.
 #pragma once
 
 #include <algorithm>

@@ -50,7 +50,9 @@ void SetVariableHandlers(std::span<const VariableHandler> list) {
 }
 
 bool SysVarHasHandler(uint16_t id) {
-    return IsSysVar(id) && (handlers[id - kFirstSysVar].get != nullptr || (RowOf(id).flags & kKeptVariable));
+    if (!IsSysVar(id)) return false;
+    const auto [get, set] = handlers[id - kFirstSysVar];
+    return (RowOf(id).flags & kKeptVariable) || (get != nullptr && (set != nullptr || !RowOf(id).assignable));
 }
 
 void SetSysVarIconResolver(SysVarIconResolver resolver) { resolveIcon = resolver; }
@@ -70,8 +72,7 @@ ScriptValue GetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id) {
         value = GetKeptVariable(id);
         if (value.IsCleared()) return EmptyOf(row.type);
     } else {
-        WriteErrorLog("script", "variable " + std::string(row.name) + " is not available");
-        return EmptyOf(row.type);
+        ReportInternalError("variable", id);
     }
     ConvertToRow(value, row);
     return value;
@@ -88,14 +89,19 @@ void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const Script
     ScriptValue converted = value;
     ConvertToRow(converted, row);
     if (row.flags & kKeptVariable) KeepVariable(id, converted);
-    if (VariableSetter set = handlers[id - kFirstSysVar].set) set(call, converted);
+    if (VariableSetter set = handlers[id - kFirstSysVar].set) {
+        set(call, converted);
+    } else if (!SysVarHasHandler(id)) {
+        ReportInternalError("variable", id);
+    }
 }
 
 ScriptValue SysVarInitialValue(uint16_t id) {
-    constexpr NodeId kRootIcon = MakeId(kPieceSlot, 1);
+    constexpr NodeId kRootIcon = MakeId(kPieceSlot, kPieceRootNumber);
     switch (id) {
         case VariableId("Resume"): return Setting(kRootIcon, kPieceResumes);
         case VariableId("CMITrackAllInteractions"): return Setting(kRootIcon, kPieceTracksInteractions);
+        // A text begins empty: 0 would become "0".
         default: return IsSysVar(id) && RowOf(id).type == ValueType::kString ? ScriptValue("") : 0;
     }
 }

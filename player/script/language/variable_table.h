@@ -3,7 +3,7 @@
 //
 //     constexpr VariableHandler kVariables[] = {
 //         VARIABLE_ROW("Tries", TriesOf(call.icon)),
-//         ASSIGNABLE_ROW("Layer", LayerOf(call.icon), SetLayer(call.icon, value.integer())),
+//         ASSIGNABLE_ROW("IconLog", GetIconLogDepth(), SetIconLogDepth(value.integer())),
 //         {VariableId("EntryText"), GetEntryText, SetEntryText},
 //     };
 //     SetVariableHandlers(kVariables);
@@ -59,14 +59,15 @@ consteval uint16_t VariableId(std::string_view name) {
     }
 
 void SetVariableHandlers(std::span<const VariableHandler> handlers);
-bool SysVarHasHandler(uint16_t id);  // or needs none
+bool SysVarHasHandler(uint16_t id);  // a getter, and a setter if scripts may assign; or it needs none
 
 // Which icon a variable refers to: by its row's kind, the icon named with "@" (0: none) and the icon whose code
 // runs. The engine hands this in; without it the named icon or the code's own serves.
 using SysVarIconResolver = NodeId (*)(NodeId callIcon, const SysVarEntry& row, NodeId namedIcon);
 void SetSysVarIconResolver(SysVarIconResolver resolver);
 
-// The empty value of the row's type when the variable refers to an icon and there is none, or without a handler.
+// The empty value of the row's type when the variable refers to an icon and there is none. A variable
+// without a handler is an internal error (unserved_rows.h).
 ScriptValue GetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id);
 void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const ScriptValue& value);
 

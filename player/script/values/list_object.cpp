@@ -124,7 +124,7 @@ ErrorCode ListObject::Store(size_t place, const ScriptValue& value, bool insert)
     } else {
         std::swap(elements_[place], copy);
     }
-    mayHoldObjects_ |= value.IsObject();
+    mayHoldObjects_ |= elements_[place].IsObject();
     sortMode_ = SortMode::kNone;
     NoteChanged();
     return ErrorCode::kOk;

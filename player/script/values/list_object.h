@@ -123,7 +123,7 @@ ScriptValue ObjectValueAt(const ScriptObject& object, int32_t index);
 // so sort with what survives that.
 int ListElementCompare(const ScriptValue& a, const ScriptValue& b);
 
-// The places (from 0) of the elements in their sorted order; equal ones keep theirs.
+// The places (from 0) of the elements in their sorted order. Equal ones may change places.
 std::vector<uint32_t> SortedOrder(std::span<const ScriptValue> elements, SortMode mode);
 
 ScriptValue NewRectValue(int32_t left, int32_t top, int32_t right, int32_t bottom);

@@ -1,9 +1,10 @@
-// Sorting lists. The order of elements is no strict one, so this is a merge sort, which ends in time and stays
-// within the list whatever the comparison answers.
+// Sorting lists. Scripts see where equal elements end up, since other lists are sorted along, so this is the
+// player's one sort and no other; only its comparisons are made cheap.
 #include <algorithm>
 #include <cstring>
 
 #include "player/core/bytes.h"
+#include "player/core/quick_sort.h"
 #include "player/script/values/list_object.h"
 
 namespace player {
@@ -74,30 +75,14 @@ int ListElementCompare(const ScriptValue& a, const ScriptValue& b) {
 }
 
 std::vector<uint32_t> SortedOrder(std::span<const ScriptValue> elements, SortMode mode) {
-    std::vector<SortKey> keys(elements.size()), merged(elements.size());
+    std::vector<SortKey> keys(elements.size());
     for (uint32_t i = 0; i < keys.size(); ++i) keys[i].place = i;
     bool prefixDecides = FillPrefixes(elements, keys);
-    auto comesBefore = [&](const SortKey& a, const SortKey& b) {
+    QuickSortHuge(std::span(keys), [&](const SortKey& a, const SortKey& b) {
         int order = a.prefix < b.prefix ? -1 : a.prefix > b.prefix;
         if (order == 0 && !prefixDecides) order = ListElementCompare(elements[a.place], elements[b.place]);
-        return mode == SortMode::kDescending ? order > 0 : order < 0;
-    };
-
-    for (size_t run = 1; run < keys.size(); run *= 2) {
-        for (size_t start = 0; start < keys.size(); start += 2 * run) {
-            auto left = keys.begin() + static_cast<ptrdiff_t>(start);
-            auto middle = keys.begin() + static_cast<ptrdiff_t>(std::min(start + run, keys.size()));
-            auto end = keys.begin() + static_cast<ptrdiff_t>(std::min(start + 2 * run, keys.size()));
-            auto out = merged.begin() + static_cast<ptrdiff_t>(start);
-            auto right = middle;
-            bool inOrder = middle == end || !comesBefore(*middle, *(middle - 1));
-            while (!inOrder && left != middle && right != end)
-                *out++ = comesBefore(*right, *left) ? *right++ : *left++;
-            out = std::copy(left, middle, out);
-            std::copy(right, end, out);
-        }
-        std::swap(keys, merged);
-    }
+        return mode == SortMode::kDescending ? -order : order;
+    });
 
     std::vector<uint32_t> order(keys.size());
     std::ranges::transform(keys, order.begin(), &SortKey::place);

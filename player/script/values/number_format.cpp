@@ -13,6 +13,16 @@ namespace {
 
 constexpr int kShownDigits = 15;
 
+// The bits of a format.
+constexpr uint32_t kDecimalCount = 0x001F;
+constexpr uint32_t kKeepsZeros = 0x0080;
+constexpr uint32_t kDecimalSign = 0x0300, kDecimalComma = 0x0200;
+constexpr uint32_t kHasDecimals = 0x0800;
+constexpr uint32_t kThousandsSign = 0x3000, kThousandsPoint = 0x1000;
+constexpr uint32_t kHasThousands = 0x8000;
+constexpr uint32_t kFilledWidth = 0x001F0000;  // less one
+constexpr uint32_t kFillsWithZeros = 0x00600000;
+
 // The digits of a number rounded to some decimals; the first `point` of them stand before the decimal sign.
 struct Digits {
     std::string digits;
@@ -65,18 +75,18 @@ Digits RoundedTo(double number, int decimals) {
 }
 
 char DecimalSign(uint32_t format) {
-    switch (format & 0x0300) {
+    switch (format & kDecimalSign) {
         case 0: return GetIntlSeparators().decimal;
-        case 0x0200: return ',';
+        case kDecimalComma: return ',';
         default: return '.';
     }
 }
 
 char ThousandsSign(uint32_t format) {
-    if (!(format & 0x8000)) return 0;
-    switch (format & 0x3000) {
+    if (!(format & kHasThousands)) return 0;
+    switch (format & kThousandsSign) {
         case 0: return GetIntlSeparators().thousands;
-        case 0x1000: return '.';
+        case kThousandsPoint: return '.';
         default: return ',';
     }
 }
@@ -86,17 +96,20 @@ char ThousandsSign(uint32_t format) {
 std::string FormatNumber(double number, uint32_t format) {
     constexpr size_t kLongest = 88;  // digits, with room for a sign and a decimal sign
     if (!std::isfinite(number) || std::fabs(number) >= 1e90) return "#";
-    int decimals = format & 0x0800 ? static_cast<int>(format & 0x1F) : 0;
+    int decimals = format & kHasDecimals ? static_cast<int>(format & kDecimalCount) : 0;
     Digits shown = RoundedTo(std::fabs(number), decimals);
-    if (decimals + shown.point > kShownDigits) {
-        decimals = std::max(0, kShownDigits - shown.point);
+    // The zeros that a small number begins with do not count as digits.
+    size_t zeros = number == 0 ? 0 : std::min(shown.digits.find_first_not_of('0'), shown.digits.size());
+    int mostDecimals = kShownDigits - shown.point + static_cast<int>(zeros);
+    if (decimals > mostDecimals) {
+        decimals = std::max(0, mostDecimals);
         shown = RoundedTo(std::fabs(number), decimals);
     }
     if (shown.digits.size() > kLongest) return "#";
 
     size_t point = static_cast<size_t>(shown.point);
-    if (format & 0x00600000) {
-        size_t width = (format >> 16 & 0x1F) + 1;
+    if (format & kFillsWithZeros) {
+        size_t width = ((format & kFilledWidth) >> 16) + 1;
         if (width > point) {
             shown.digits.insert(0, width - point, '0');
             point = width;
@@ -110,7 +123,7 @@ std::string FormatNumber(double number, uint32_t format) {
         text.push_back(shown.digits[i]);
     }
     std::string_view fraction = std::string_view(shown.digits).substr(point);
-    if (!(format & 0x0080)) fraction = fraction.substr(0, fraction.find_last_not_of('0') + 1);
+    if (!(format & kKeepsZeros)) fraction = fraction.substr(0, fraction.find_last_not_of('0') + 1);
     if (!fraction.empty()) {
         text.push_back(DecimalSign(format));
         text += fraction;

@@ -111,7 +111,8 @@ std::string_view NextWord(std::string_view& text) {
     if (GetStrSettings().doubleByte) {
         while (start < text.size() && TextIsSpace(text, start)) start += StrCharLength(text, start);
         for (end = start; end < text.size() && !TextIsSpace(text, end);) end += StrCharLength(text, end);
-        if (end > start) end = start + std::max(wideWordEnd(text.substr(start, end - start)), StrCharLength(text, start));
+        if (end > start)
+            end = start + std::max(wideWordEnd(text.substr(start, end - start)), StrCharLength(text, start));
     } else {
         auto isSpace = [](char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; };
         while (start < text.size() && isSpace(text[start])) ++start;
@@ -143,7 +144,7 @@ size_t TextFind(std::string_view text, std::string_view pattern, TextFindOptions
 }
 
 size_t FindUnescaped(std::string_view text, char character) {
-    for (size_t at = 0; at < text.size(); ++at) {
+    for (size_t at = 0; at < text.size(); at += StrCharLength(text, at)) {
         if (text[at] == character) return at;
         if (text[at] == '\\') ++at;
     }
@@ -151,7 +152,7 @@ size_t FindUnescaped(std::string_view text, char character) {
 }
 
 std::string_view WithoutComment(std::string_view text) {
-    for (size_t at = 0; at < text.size(); ++at) {
+    for (size_t at = 0; at < text.size(); at += StrCharLength(text, at)) {
         if (text.substr(at).starts_with("--")) return text.substr(0, at);
         if (text[at] == '\\') ++at;
     }
@@ -161,9 +162,9 @@ std::string_view WithoutComment(std::string_view text) {
 std::string PreparePattern(std::string_view text) {
     std::string prepared;
     text = WithoutComment(text);
-    for (size_t at = 0; at < text.size(); ++at) {
-        if (text[at] == '\\' && ++at == text.size()) break;
-        prepared.push_back(text[at]);
+    for (size_t at = 0; at < text.size(); at += StrCharLength(text, at)) {
+        if (text[at] == '\\') ++at;
+        prepared += text.substr(at, StrCharLength(text, at));
     }
     return prepared;
 }

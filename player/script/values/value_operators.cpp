@@ -163,7 +163,6 @@ void ValueCompareOp(Token op, ScriptValue& left, const ScriptValue& right) {
 }
 
 void ValueUnaryOp(Token op, ScriptValue& value) {
-    if (op == Token::kPlus) return;
     if (op != Token::kMinus && op != Token::kNot) return;
     if (const ScriptObject* object = value.object()) {
         value = MapElements(*object, [&](int32_t i) {

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "platform/system/codepage.h"
-#include "player/core/resources.h"
 #include "player/core/settings.h"
 #include "player/script/language/variable_table.h"
 #include "player/script/values/text_pattern.h"
@@ -17,15 +16,10 @@ namespace player {
 namespace {
 
 constexpr NodeId kRoot = MakeId(kPieceSlot, kPieceRootNumber);
-constexpr int kUntitled = 1508;
 constexpr uint32_t kLargestInteger = 0x7FFFFFFF;
 
 std::string startFolder;
 std::string recordsFolder;
-
-ScriptValue FileName() {
-    return PieceFile().GetName().empty() ? LoadResString(kUntitled) : PieceFile().GetName();
-}
 
 ScriptValue FileSize() {
     auto size = GetFileSizeBySpec(PieceFile());
@@ -59,7 +53,7 @@ void SetUserName(const VariableCall&, const ScriptValue& value) {
 
 constexpr VariableHandler kVariables[] = {
     VARIABLE_ROW("FileTitle", GetPieceTitle()),
-    VARIABLE_ROW("FileName", FileName()),
+    VARIABLE_ROW("FileName", GetPieceFileTitle(true)),
     VARIABLE_ROW("FileSize", FileSize()),
     VARIABLE_ROW("DiskBytes", DiskBytes()),
     VARIABLE_ROW("FileLocation", PieceFile().GetFolder()),

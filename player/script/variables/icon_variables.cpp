@@ -35,7 +35,7 @@ ScriptValue EntryNumber(const VariableCall& call) {
 }
 
 constexpr VariableHandler kVariables[] = {
-    VARIABLE_ROW("RootIcon", MakeId(kPieceSlot, 1)),
+    VARIABLE_ROW("RootIcon", MakeId(kPieceSlot, kPieceRootNumber)),
     {kIconItself, [](const VariableCall& call) -> ScriptValue { return call.icon; }},
     VARIABLE_ROW("IconID", call.icon),
     VARIABLE_ROW("IconTitle", GetIconTitle(call.icon)),

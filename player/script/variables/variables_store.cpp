@@ -6,13 +6,11 @@
 #include "player/script/language/variable_table.h"
 #include "player/script/values/list_object.h"
 #include "player/script/variables/piece_variables.h"
-#include "player/store/icons/node_record.h"
+#include "player/store/icons/icon_settings.h"
 
 namespace player {
 
 namespace {
-
-constexpr unsigned kLibraryRoot = 2;  // the icon under which a library's icons hang
 
 NodeId FileOwner(NodeId icon) { return MakeId(icon == 0 ? kPieceSlot : SlotOf(icon), 0); }
 
@@ -180,7 +178,7 @@ std::string VariablesStore::GetIconTitle(NodeId icon) { return NodeGetName(icon)
 
 bool VariablesStore::IconIsInLibrary(NodeId icon) {
     uint16_t slot = SlotOf(icon);
-    return WorldSlotIsLibrary(slot) || (icon != 0 && NodeIsAncestor(icon, MakeId(slot, kLibraryRoot)));
+    return WorldSlotIsLibrary(slot) || (icon != 0 && NodeIsAncestor(icon, MakeId(slot, kLibraryRootNumber)));
 }
 
 // --- Changes ---

@@ -21,6 +21,14 @@ platform::Result<std::string, ErrorCode> UsablePath(const FileSpec& spec) {
 
 bool IsDriveRoot(std::string_view path) { return platform::FullPath(path).size() == 3; }
 
+bool IsMissing(platform::FileError error) {
+    return error == platform::FileError::kNotFound || error == platform::FileError::kPathNotFound;
+}
+
+bool FolderIsMissing(const FileSpec& spec) {
+    return !spec.GetFolder().empty() && !platform::GetFileInfo(spec.GetFolder());
+}
+
 // The drive that questions about a disk are meant for. A bare name asks for the system's.
 char DriveOf(const FileSpec& spec) {
     const std::string place = spec.GetDrive().empty() ? spec.GetFolder() : spec.GetDrive();
@@ -87,7 +95,7 @@ platform::Result<int32_t, ErrorCode> GetFileSizeBySpec(const FileSpec& spec) {
     if (!path) return path.error();
     if (IsDriveRoot(*path)) return ErrorCode::kNoSuchFile;
     auto info = platform::GetFileInfo(*path);
-    if (!info) return CodeOf(info.error());
+    if (!info) return IsMissing(info.error()) ? ErrorCode::kNoSuchFile : CodeOf(info.error());
     if (info->size > kMostSpace) return ErrorCode::kInvalidArgument;
     return static_cast<int32_t>(info->size);
 }
@@ -157,11 +165,7 @@ ErrorCode DeleteFileSpec(const FileSpec& spec) {
     auto path = UsablePath(spec);
     if (!path) return path.error() == ErrorCode::kNoSuchFile ? ErrorCode::kOk : path.error();
     auto info = platform::GetFileInfo(*path);
-    if (!info) {
-        bool isMissing = info.error() == platform::FileError::kNotFound ||
-                         info.error() == platform::FileError::kPathNotFound;
-        return isMissing ? ErrorCode::kOk : CodeOf(info.error());
-    }
+    if (!info) return IsMissing(info.error()) ? ErrorCode::kOk : CodeOf(info.error());
     bool isFolder = (info->attributes & platform::kAttributeFolder) != 0;
     return CodeOf(isFolder ? platform::RemoveFolder(*path) : platform::DeleteFile(*path));
 }
@@ -171,7 +175,9 @@ ErrorCode MoveFileSpec(const FileSpec& from, const FileSpec& to) {
     if (!fromPath) return fromPath.error();
     auto toPath = UsablePath(to);
     if (!toPath) return toPath.error();
-    return CodeOf(platform::RenameFile(*fromPath, *toPath));
+    ErrorCode error = CodeOf(platform::RenameFile(*fromPath, *toPath));
+    if (error != ErrorCode::kNoSuchFile) return error;
+    return FolderIsMissing(from) || FolderIsMissing(to) ? ErrorCode::kNoSuchPath : error;
 }
 
 ErrorCode MakeFolderPath(const FileSpec& spec) {

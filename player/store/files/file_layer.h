@@ -1,5 +1,5 @@
 // Files by FileSpec: opening, looking up, asking about, making and removing them. All of the player's files
-// go through here. Errors are the codes that scripts see; a spec that FileSpecIsValid refuses, and an
+// go through here. Errors are the codes that scripts see; a name that FileSpecIsValid refuses, and an
 // internet address, give kInvalidName.
 //
 // Files on removable disks are closed after each use, so that the disk may be taken out. When the next use

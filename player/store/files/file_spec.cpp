@@ -7,12 +7,11 @@
 namespace player {
 namespace {
 
-constexpr std::string_view kSeparators = "\\/";
+// The machine's own limits, not the 8 and 3 characters of the disks that pieces were made on.
+constexpr size_t kLongestName = 255;
+constexpr size_t kLongestPath = 4096;
 
-FileNameLimits limits;
 FileSpec pieceFile;
-
-bool IsSeparator(char c) { return c == '\\' || c == '/'; }
 
 bool SameText(std::string_view a, std::string_view b) {
     return a.size() == b.size() && platform::AnsiUpper(a) == platform::AnsiUpper(b);
@@ -23,14 +22,10 @@ std::string_view ExtensionOf(std::string_view name) {
     return dot == std::string_view::npos ? std::string_view() : name.substr(dot + 1);
 }
 
-bool NameFits(std::string_view name) {
-    return name.size() <= limits.name && ExtensionOf(name).size() <= limits.extension;
-}
-
 }  // namespace
 
 FileSpec::FileSpec(std::string_view path) {
-    size_t separator = path.find_last_of(kSeparators);
+    size_t separator = path.find_last_of(kPathSeparators);
     size_t colon = path.find(':');
     if (separator != std::string_view::npos) {
         place_ = path.substr(0, separator + 1);
@@ -50,14 +45,14 @@ FileSpec FileSpec::OfFolder(std::string_view folder) {
 FileSpec FileSpec::OfAddress(std::string_view address) {
     FileSpec spec;
     spec.kind_ = Kind::kInternet;
-    size_t name = address.substr(0, address.find('?')).find_last_of(kSeparators) + 1;
+    size_t name = address.substr(0, address.find('?')).find_last_of(kPathSeparators) + 1;
     spec.place_ = address.substr(0, name);
     spec.name_ = address.substr(name);
     return spec;
 }
 
 bool FileSpec::HasDrive() const { return kind_ == Kind::kDisk && place_.size() > 1 && place_[1] == ':'; }
-bool FileSpec::HasFolder() const { return !place_.empty() && IsSeparator(place_.back()); }
+bool FileSpec::HasFolder() const { return !place_.empty() && IsPathSeparator(place_.back()); }
 
 std::string FileSpec::GetDrive() const { return HasDrive() ? place_.substr(0, 2) + '\\' : ""; }
 std::string FileSpec::GetFolder() const { return HasFolder() ? place_ : ""; }
@@ -71,7 +66,7 @@ void FileSpec::SetFolder(std::string_view folder) {
         return;
     }
     place_ = folder;
-    if (!place_.empty() && !IsSeparator(place_.back())) place_ += '\\';
+    if (!place_.empty() && !IsPathSeparator(place_.back())) place_ += '\\';
 }
 
 ErrorCode FileSpec::SetName(std::string_view name) {
@@ -80,16 +75,13 @@ ErrorCode FileSpec::SetName(std::string_view name) {
         return ErrorCode::kOk;
     }
     std::string last = FileSpec(name).name_;
-    if (!NameFits(last)) return ErrorCode::kInvalidName;
+    if (last.size() > kLongestName) return ErrorCode::kInvalidName;
     name_ = std::move(last);
     return ErrorCode::kOk;
 }
 
 ErrorCode FileSpec::SetExtension(std::string_view extension) {
     std::string name = GetBaseName();
-    if (limits.shortenBase && extension.size() < limits.name) {
-        name = name.substr(0, limits.name - 1 - extension.size());
-    }
     if (!extension.empty()) (name += '.') += extension;
     return SetName(name);
 }
@@ -120,7 +112,7 @@ void FileSpec::MakeRelative(const FileSpec& base) {
 
 void FileSpec::ResolveRelative(const FileSpec& base) {
     if (kind_ == Kind::kInternet || !HasFolder() || HasDrive() || place_.starts_with("\\\\")) return;
-    if (IsSeparator(place_[0])) {
+    if (IsPathSeparator(place_[0])) {
         if (base.HasDrive()) place_.insert(0, base.place_, 0, 2);
     } else {
         if (place_.starts_with(".\\") || place_.starts_with("./")) place_.erase(0, 2);
@@ -161,10 +153,8 @@ bool FileSpecIsValid(const FileSpec& spec) {
     if (spec.kind() == FileSpec::Kind::kInternet) {
         return !spec.empty() && spec.Path().find(' ') == std::string::npos;
     }
-    return NameFits(spec.GetName()) && spec.Path().size() <= limits.path;
+    return spec.GetName().size() <= kLongestName && spec.Path().size() <= kLongestPath;
 }
-
-void SetFileNameLimits(const FileNameLimits& newLimits) { limits = newLimits; }
 
 void SetPieceFile(const FileSpec& file) { pieceFile = file; }
 const FileSpec& PieceFile() { return pieceFile; }

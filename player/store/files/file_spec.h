@@ -75,18 +75,6 @@ class FileSpec {
 // Whether files can have such a name: not too long, and an address without blanks.
 bool FileSpecIsValid(const FileSpec& spec);
 
-// How long a name, its extension and the whole path may be. The machine's own limits by default; the short
-// ones are those of the disks that pieces were made on, where SetExtension takes characters off the base name
-// to make room.
-struct FileNameLimits {
-    size_t name = 255;
-    size_t extension = 255;
-    size_t path = 4096;
-    bool shortenBase = false;
-};
-constexpr FileNameLimits kShortFileNames = {12, 3, 143, true};
-void SetFileNameLimits(const FileNameLimits& limits);
-
 // The running piece's file, told by whoever opens and closes pieces; one that names nothing while none runs.
 void SetPieceFile(const FileSpec& file);
 const FileSpec& PieceFile();

@@ -1,9 +1,8 @@
-// Numbers for file specs, for whoever can only carry a number: scripts, messages, plug-ins. 0 is no spec. A
-// number is good from its making to FreeFileSpec, after which the next new spec may get it.
+// Handles for a FileSpec that must travel as a number. The player's own code holds the value and needs none.
+// 0 names nothing. A number is good from its making to FreeFileSpec, after which it may be given out again.
 #pragma once
 
 #include <cstdint>
-#include <string_view>
 
 #include "player/store/files/file_spec.h"
 
@@ -16,6 +15,6 @@ void FreeFileSpec(FileSpecHandle handle);
 // Null for a number that names none. The place stays where it is until the number is freed.
 FileSpec* HandleToFileSpec(FileSpecHandle handle);
 
-void FreeFileSpecTable();  // at shutdown
+void FreeFileSpecTable();  // all at once
 
 }  // namespace player

@@ -8,10 +8,6 @@
 namespace player {
 namespace {
 
-constexpr std::string_view kSeparators = "\\/";
-
-bool IsSeparator(char c) { return c == '\\' || c == '/'; }
-
 // From the third character on, where a drive's colon can't be.
 void DivideByBackslash(std::string& path) {
     if (path.find(':', 2) == std::string::npos) return;
@@ -26,15 +22,15 @@ std::vector<std::string_view> ComponentsOf(std::string_view path) {
     size_t start = 0;
     size_t end = 0;
     if (path.starts_with("\\\\")) {
-        end = path.find_first_of(kSeparators, 2);
-        if (end != std::string_view::npos) end = path.find_first_of(kSeparators, end + 1);
+        end = path.find_first_of(kPathSeparators, 2);
+        if (end != std::string_view::npos) end = path.find_first_of(kPathSeparators, end + 1);
     } else if (path.size() > 1 && path[1] == ':') {
         end = 2;
     }
     if (end != 0) {
         components.push_back(path.substr(0, end));
         start = std::min(end, path.size());
-        if (start < path.size() && IsSeparator(path[start])) ++start;
+        if (start < path.size() && IsPathSeparator(path[start])) ++start;
     }
     while (start < path.size()) {
         end = std::min(path.find('\\', start), path.size());
@@ -49,7 +45,7 @@ std::vector<std::string_view> ComponentsOf(std::string_view path) {
 std::string NormalizePathText(std::string_view text) {
     std::string path(text);
     if (ClassifyUrl(text, kMediaSchemes)) return path;
-    if (text.size() > 2 && text[1] == ':' && IsSeparator(text[2])) {
+    if (text.size() > 2 && text[1] == ':' && IsPathSeparator(text[2])) {
         DivideByBackslash(path);
     } else if (text.starts_with(':')) {
         size_t colons = std::min(text.find_first_not_of(':'), text.size());
@@ -76,7 +72,7 @@ std::string ColonTextFromPath(std::string_view path) {
     if (path.size() > 1 && kDividers.find(path[1]) != std::string_view::npos) path.remove_prefix(1);
     path.remove_prefix(std::min(path.find_first_not_of(kDividers), path.size()));
     std::string text(path);
-    std::replace_if(text.begin(), text.end(), IsSeparator, ':');
+    std::replace_if(text.begin(), text.end(), IsPathSeparator, ':');
     return text;
 }
 

@@ -6,6 +6,9 @@
 
 namespace player {
 
+constexpr std::string_view kPathSeparators = "\\/";
+constexpr bool IsPathSeparator(char c) { return c == '\\' || c == '/'; }
+
 // A file name from a script or an icon as a path of this player. Colons that divide folders become backslashes;
 // ":Media:Song.wav" is ".\Media\Song.wav", and each further colon in front leads one folder up.
 std::string NormalizePathText(std::string_view text);

@@ -5,7 +5,6 @@
 
 #include "player/store/icons/icon_settings.h"
 #include "player/store/icons/node_slot.h"
-#include "player/store/pieces/library_links.h"
 #include "player/store/records/record_store.h"
 
 namespace player {
@@ -19,6 +18,16 @@ std::array<WorldModuleHooks, static_cast<size_t>(WorldModule::kCount)> modules;
 // Variable names belong to the running piece alone.
 bool ConcernsSlot(size_t module, uint16_t slot) {
     return module != static_cast<size_t>(WorldModule::kVariableNames) || slot == kPieceSlot;
+}
+
+// Where these stand in the node table is known only from their types, so a record of another type is not taken for
+// one of them. Of the others the word alone tells, whatever type their writer gave them.
+bool IsKnownByType(int16_t type) {
+    constexpr int16_t kTypes[] = {kLinksRecord,          kLinkedNamesRecord,   kLibrariesRecord,
+                                  kLibraryHeadRecord,    kLibraryFilesRecord,  kVariableNamesRecord,
+                                  kVariableValuesRecord, kIconRunStateRecord,  kValueCellsRecord,
+                                  kButtonSoundsRecord,   kButtonPicturesRecord};
+    return std::ranges::find(kTypes, type) != std::end(kTypes);
 }
 
 std::vector<TaggedItemList>& DataPageOf(NodeId icon) {
@@ -57,8 +66,6 @@ ErrorCode WorldOpen(uint16_t slot) {
         world = {};
         return ErrorCode::kMemoryFull;
     }
-    // A file whose links are damaged opens all the same; the links then lead nowhere.
-    static_cast<void>(LoadFileLibraryLinks(slot));
     for (size_t module = 0; module < modules.size(); ++module) {
         if (!modules[module].opened || !ConcernsSlot(module, slot)) continue;
         ErrorCode error = modules[module].opened(slot);
@@ -70,7 +77,6 @@ ErrorCode WorldOpen(uint16_t slot) {
 
 void WorldClose(uint16_t slot) {
     if (WorldSlotIsOpen(slot)) {
-        UnloadFileLibraryLinks(slot);
         for (size_t module = 0; module < modules.size(); ++module) {
             if (modules[module].closed && ConcernsSlot(module, slot)) modules[module].closed(slot);
         }
@@ -89,8 +95,9 @@ RecordId WorldRecordOfType(uint16_t slot, int16_t type) {
     size_t word = NodeTableWord(type);
     if (!WorldSlotIsOpen(slot) || word == 0) return 0;
     RecordId id = MakeId(slot, LoadU16(&worlds[slot].nodeTable[word]));
-    int16_t found = GetRecordType(id);
-    return found == type || found == kAnyRecordType ? id : 0;
+    if (!IsRecordAvailable(id)) return 0;
+    const int16_t found = GetRecordType(id);
+    return found == type || found == kAnyRecordType || !IsKnownByType(type) ? id : 0;
 }
 
 RecordId WorldPageRecord(NodeId icon, int16_t type) {
@@ -98,6 +105,16 @@ RecordId WorldPageRecord(NodeId icon, int16_t type) {
     const WorldSlot& world = WorldSlotOf(icon);
     if (!world.open || page >= kPageCount || type < kNodePageRecord || type > kKeywordPageRecord) return 0;
     return MakeId(SlotOf(icon), LoadU16(&world.nodeTable[PageTableWord(page, type)]));
+}
+
+std::vector<RecordId> WorldPagesToLoad(NodeId icon) {
+    const size_t page = NumberOf(icon) >> 8;
+    const WorldSlot& world = WorldSlotOf(icon);
+    std::vector<RecordId> records;
+    if (!world.open || page >= kPageCount) return records;
+    if (!world.nodePages[page]) records.push_back(WorldPageRecord(icon, kNodePageRecord));
+    if (!world.dataPages[page]) records.push_back(WorldPageRecord(icon, kDataPageRecord));
+    return records;
 }
 
 TaggedItemList& WorldNodeDataPtr(NodeId icon) { return DataPageOf(icon)[NumberOf(icon) & 0xFF]; }

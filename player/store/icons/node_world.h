@@ -5,12 +5,15 @@
 // Pages are decoded once and stay until the file closes, so reading an icon costs two array reads. Asking for
 // something that isn't there never fails: an icon of a missing or damaged page has type 0, no links and an
 // empty list. Packaged files cannot be changed; a change made here lives until the file closes.
+//
+// The picture of icon n is record n of the same file; WorldRecordOfType finds the file's other records.
 #pragma once
 
 #include <cstdint>
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "platform/system/types.h"
 #include "player/core/error_code.h"
@@ -36,11 +39,12 @@ void SetWorldModule(WorldModule module, WorldModuleHooks hooks);
 // --- The node table ---
 unsigned WorldNodeCount(uint16_t slot);  // node numbers 1 to count - 1 exist
 // The record of a type that a file has once: titles 2, text styles 25, buttons 31 and so on. 0 when the node
-// table names none, or one of another type.
+// table names none.
 RecordId WorldRecordOfType(uint16_t slot, int16_t type);
 // Such records that exist once for each page of 256 nodes: 36 node records, 37 data, 38 word index, 39
 // keywords.
 RecordId WorldPageRecord(NodeId icon, int16_t type);
+std::vector<RecordId> WorldPagesToLoad(NodeId icon);  // those of its node and data that are not in memory
 
 // --- An icon's data ---
 TaggedItemList& WorldNodeDataPtr(NodeId icon);  // valid until the file closes

@@ -168,11 +168,11 @@ int QueryLibraryFileOpen(const FileSpec& file) {
 
 // --- Files open and close ---
 
-ErrorCode LoadFileLibraryLinks(uint16_t slot) {
+void LoadFileLibraryLinks(uint16_t slot) {
     FileLinks& file = fileLinks[slot];
     file = {};
     RecordPtr record = LoadRecord(WorldRecordOfType(slot, kLinksRecord));
-    if (!record) return ErrorCode::kRecordMissing;
+    if (!record) return;
     for (std::span<const uint8_t> element : ReadArray(record->bytes, kLinkSize)) {
         ByteReader reader(element);
         Link link;
@@ -185,7 +185,7 @@ ErrorCode LoadFileLibraryLinks(uint16_t slot) {
         link.nameAt = reader.U32();
         file.links.push_back(link);
     }
-    if (file.links.empty()) return ErrorCode::kRecordMissing;
+    if (file.links.empty()) return;
     RecordPtr names = LoadRecord(WorldRecordOfType(slot, kLinkedNamesRecord));
     if (names) file.names = GrowBuf::Attach(names->bytes);
 
@@ -194,10 +194,11 @@ ErrorCode LoadFileLibraryLinks(uint16_t slot) {
         link.library =
             link.library >= 1 && link.library <= numbers.size() ? numbers[link.library - 1] : uint16_t{0};
     }
-    return ErrorCode::kOk;
 }
 
-void UnloadFileLibraryLinks(uint16_t slot) { fileLinks[slot] = {}; }
+void UnloadFileLibraryLinks(uint16_t slot) {
+    if (IsSlot(slot)) fileLinks[slot] = {};
+}
 
 namespace {
 

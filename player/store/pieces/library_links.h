@@ -31,7 +31,7 @@ std::string LibraryDisplayName(uint16_t library);
 int QueryLibraryFileOpen(const FileSpec& file);  // 2 not open here, 1 for writing, 0 for reading
 
 // --- For whoever opens and closes files ---
-ErrorCode LoadFileLibraryLinks(uint16_t slot);  // kRecordMissing for a file without (sound) links
+void LoadFileLibraryLinks(uint16_t slot);  // damaged ones lead nowhere
 void UnloadFileLibraryLinks(uint16_t slot);
 
 struct LibraryHost {

@@ -93,15 +93,10 @@ ErrorCode OpenPieceFile(const FileSpec& piece, const FileSpec* records, unsigned
         pieceIsOpen = true;
         const FileSpec recordsFile = records ? *records : Ask(host.recordsFile, file);
         error = StartRecords(recordsFile, (flags & kResumeAnyway) != 0);
-        const bool recordsFailed = error != ErrorCode::kOk;
         if (error == ErrorCode::kOk) {
             Ask(host.present, flags);
         } else {
-            if (recordsFailed) {
-                Ask(host.showRecordsFailure, recordsFile, error);
-            } else if (error != ErrorCode::kDiskNotReady) {
-                Ask(host.showOpenFailure, file.GetName(), FileErrorText(error));
-            }
+            Ask(host.showRecordsFailure, recordsFile, error);
             CloseAllLibraries(LibraryHostOfPiece());
             CloseFileSlot(kPieceSlot);
         }
@@ -146,6 +141,7 @@ ErrorCode OpenPiece(uint16_t slot, const FileSpec& file, bool library, bool show
             if (error != ErrorCode::kOk) CloseFileSlot(slot);
         }
     }
+    if (error == ErrorCode::kOk) LoadFileLibraryLinks(slot);
     bool missingLibrary = library && (error == ErrorCode::kNoSuchFile || error == ErrorCode::kNoSuchPath);
     if (error != ErrorCode::kOk && showErrors && !missingLibrary) {
         Ask(host.showOpenFailure, file.GetName(), FileErrorText(error));
@@ -155,6 +151,7 @@ ErrorCode OpenPiece(uint16_t slot, const FileSpec& file, bool library, bool show
 
 void CloseFileSlot(uint16_t slot) {
     if (slot == kPieceSlot) EndRecords();
+    UnloadFileLibraryLinks(slot);
     WorldClose(slot);
 }
 

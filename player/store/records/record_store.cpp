@@ -77,11 +77,6 @@ ErrorCode FlushRecordStore(uint16_t slot) {
     return Done(records ? records->Flush() : ErrorCode::kOk);
 }
 
-ErrorCode CompactRecordStore(uint16_t slot) {
-    RecordFile* records = GetRecordFile(slot);
-    return Done(records ? records->Compact() : ErrorCode::kOk);
-}
-
 uint32_t GetRecordStoreEnd(uint16_t slot) {
     const RecordFile* records = GetRecordFile(slot);
     return records ? records->header().end : 0xFFFFFFFF;

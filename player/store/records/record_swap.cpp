@@ -5,50 +5,17 @@
 #include <string_view>
 
 #include "player/core/internal_error.h"
-#include "player/store/icons/icon_items.h"
-#include "player/store/icons/node_page.h"
+#include "player/store/records/record_types.h"
 
 namespace player {
 namespace {
 
 std::array<SwapConverter, static_cast<size_t>(SwapPart::kCount)> converters;
-bool partLeftOut = false;  // of the record being converted: nobody has handed in its converter
 
-void RunConverter(SwapPart part, uint16_t id, ByteSwapper& data) {
-    if (SwapConverter converter = converters[static_cast<size_t>(part)]) {
-        converter(id, data);
-    } else {
-        partLeftOut = true;
-    }
-}
-
-// A script value as files keep it: its type stands in the second byte.
-void SwapValueCell(ByteSwapper& cell) {
-    if (cell.size() < 6) return;
-    uint8_t type = cell.bytes()[1];
-    bool whole = cell.size() == 16;
-    if ((type == 1 && whole) || (type >= 4 && type <= 9)) {
-        cell.Long(2);
-    } else if (type == 2 && whole) {
-        cell.Double(2);
-    } else if ((type == 0 || type == 19 || type == 20) && whole) {
-        cell.Long(4);
-        uint8_t storage = cell.bytes()[2];
-        if (storage == 2 || storage == 3) cell.Shorts(8, 2);
-    }
-}
-
-// --- The items of item-list records, by record type ---
+// --- The items of item-list records, by record type. Types that stand as numbers serve authoring alone. ---
 
 void SwapPairs(uint16_t, ByteSwapper& data) { data.Structs("2s", 4); }
 void SwapNothing(uint16_t, ByteSwapper&) {}
-// A list of the source, by its name or the number of its icon, and the names of events.
-template <bool kIsIcon>
-void SwapEventSource(uint16_t, ByteSwapper& entry) {
-    entry.ItemList(0, [](uint16_t id, ByteSwapper& data) {
-        if (kIsIcon && id == 1) data.Short(0);
-    });
-}
 void SwapValueItem(uint16_t, ByteSwapper& data) { SwapValueCell(data); }
 
 void SwapItemOfType23(uint16_t id, ByteSwapper& data) {
@@ -73,6 +40,15 @@ void SwapItemOfType18(uint16_t id, ByteSwapper& data) {
     }
 }
 
+// The head of a cursor is five words, and the sixth is the start of its mask. The other machine keeps the second
+// and the third as one number, and so do the files that it wrote.
+void SwapCursor(uint16_t, ByteSwapper& data) { SwapItemFields(data, "s l 3s"); }
+
+template <SwapPart part>
+void SwapOwnedItem(uint16_t id, ByteSwapper& data) {
+    SwapOwnedPart(part, id, data);
+}
+
 struct ItemListRow {
     int16_t type;
     void (*item)(uint16_t id, ByteSwapper& data);
@@ -89,117 +65,17 @@ constexpr ItemListRow kItemLists[] = {
     {18, SwapItemOfType18},
     {19, SwapPairs},
     {20, SwapPairs},
-    {21, [](uint16_t, ByteSwapper& data) { data.Struct(0, "3s l"); }},
-    {22, [](uint16_t, ByteSwapper& data) { data.Struct(0, "4s"); }},
+    {21, [](uint16_t, ByteSwapper& data) { SwapItemFields(data, "3s l"); }},
+    {22, [](uint16_t, ByteSwapper& data) { SwapItemFields(data, "4s"); }},
     {23, SwapItemOfType23},
-    {kCursorsRecord, [](uint16_t, ByteSwapper& data) { data.Struct(0, "s l 3s"); }},
-    {26, [](uint16_t, ByteSwapper& data) { data.Struct(0, "s l 3s"); }},
+    {kCursorsRecord, SwapCursor},
+    {26, SwapCursor},
     {27, SwapPairs},
-    {kButtonsRecord, [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kButtonItem, id, data); }},
-    {kButtonPicturesRecord,
-     [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kButtonPicture, id, data); }},
+    {kButtonsRecord, SwapOwnedItem<SwapPart::kButtonItem>},
+    {kButtonPicturesRecord, SwapOwnedItem<SwapPart::kButtonPicture>},
     {35, SwapNothing},
+    {kFontMapRecord, SwapOwnedItem<SwapPart::kFontMap>},
 };
-
-// --- Icons ---
-
-// The areas behind an icon's links are bytes and bit fields, but for a few words. Which ones follows from its
-// kind and type.
-void SwapNode(ByteSwapper& node) {
-    uint32_t head = node.Fields32(0, {20, 1, 1, 2, 4, 4});
-    bool isRoot = node.Short(4) == 0;  // it has no parent
-    node.Shorts(6, 2);
-    unsigned kind = head >> 24 & 15;
-    auto type = static_cast<uint8_t>(head >> 28);
-    size_t kindArea = kNodeHeadSize;
-    size_t typeArea = kindArea + kKindAreaSizes[kind];
-    auto swapIfThere = [&node](size_t at, std::string_view layout, size_t size) {
-        if (at + size <= node.size()) node.Struct(at, layout);
-    };
-    if (ResponseHasArea(kind)) swapIfThere(kindArea + 1, "2l", 8);  // its rectangle
-    if (ResponseHasArea(kind) && kind != kTargetAreaResponse)
-        swapIfThere(kindArea + 9, "s", 2);                            // its cursor
-    if (kind == kButtonResponse) swapIfThere(kindArea + 12, "s", 2);  // its definition
-    // Library link, or heads of branch lists, or the icon that a navigate icon leads to.
-    if (NodeTypeCanLink(type) || type == kFrameworkIcon || type == kNavigateIcon) {
-        swapIfThere(typeArea, "s", 2);
-    }
-    if (type == kFrameworkIcon) swapIfThere(typeArea + 2, "s", 2);
-    if (isRoot && (type == kMapIcon || type == kMentorixIcon))
-        swapIfThere(typeArea + 5, "s", 2);  // recent pages
-    if (type == kDisplayIcon || type == kInteractionIcon || type == kSpriteIcon)
-        swapIfThere(typeArea + 4, "s", 2);  // the link within the file
-}
-
-struct ItemRow {
-    uint16_t id;
-    std::string_view layout;
-    size_t repeatSize;  // 0: one structure; else as many as the item holds
-};
-// Items that stand as numbers here, and such records below, serve authoring alone.
-constexpr ItemRow kIconItems[] = {
-    {kPositionItem, "l", 4},
-    {kContinueButtonItem, "l", 4},
-    {kClockPositionItem, "l", 4},
-    {8, "l", 4},
-    {9, "l", 4},
-    {kEraseListItem, "2s", 4},
-    {kPlacedObjectItem, "2s l", 0},
-    {kFieldRectItem, "2l", 0},
-    {14, "2s", 4},
-    {kRangeRectItem, "2l", 0},
-    {kPieceWindowItem, "2l", 0},
-    {kBackgroundColorItem, "l", 0},
-    {kFrameMovieItem, "s l s 2l 7s l s", 0},
-    {kHotObjectsItem, "2s", 4},
-    {kTransparentColorItem, "l", 0},
-    {32, "s l 2s", 0},
-    {kExternalMovieItem, "s l 4s", 0},
-    {kPaletteItem, "2s", 0},
-    {kDropObjectItem, "2s", 4},
-    {40, "s", 0},
-    {kFindPlaceItem, "l", 4},
-    {kFindInContextPlaceItem, "l", 4},
-    {kRecentPagesPlaceItem, "l", 4},
-    {53, "s 2l", 0},
-    {kDefaultButtonItem, "2s", 0},
-    {kFoundColorItem, "l", 0},
-    {61, "l", 4},
-    {kCharMapOptionsItem, "l", 0},
-    {kShownSizeItem, "2s", 0},
-    {kSpriteForeColorItem, "l", 0},
-    {kSpriteBackColorItem, "l", 0},
-    {84, "2l s", 0},
-    {kPathItem, "l 2s 3l s 2l s", 32},
-};
-
-void SwapIconItem(uint16_t id, ByteSwapper& data) {
-    if (id >= kFirstCodeItem && id < kFirstDependencyItem)
-        return RunConverter(SwapPart::kCompiledCode, id, data);
-    if (id >= kFirstDependencyItem && id <= kLastDependencyItem)
-        return RunConverter(SwapPart::kEngineItem, id, data);
-    switch (id) {
-        case kFieldTextItem: return RunConverter(SwapPart::kStyledText, id, data);
-        case kRecordListItem:
-            data.Shorts(0, 2);
-            data.Longs(4, data.size() / 4 - 1);
-            return;
-        case kEventsByNameItem: return data.ItemList(0, SwapEventSource<false>);
-        case kEventsByIconItem: return data.ItemList(0, SwapEventSource<true>);
-        case kIconVariableNamesItem: return data.ItemList(0, SwapNothing);
-        case kIconVariableValuesItem: return data.ItemList(0, SwapValueItem);
-        case 88: return data.ItemList(0, SwapPairs);
-        default: break;
-    }
-    for (const ItemRow& row : kIconItems) {
-        if (row.id != id) continue;
-        if (row.repeatSize == 0) {
-            data.Struct(0, row.layout);
-        } else {
-            data.Structs(row.layout, row.repeatSize);
-        }
-    }
-}
 
 // --- Whole records ---
 
@@ -271,7 +147,7 @@ void SwapBitmaps(ByteSwapper& record) {
     constexpr uint32_t kHeaderSize = 40;
     const BitmapSizes image = SwapBitmap(record, 0);
     for (uint64_t at : {kHeaderSize + image.rows, kHeaderSize + image.colors + image.rows}) {
-        if (at + kHeaderSize > record.size()) return;
+        if (at > record.size() || record.size() - at < kHeaderSize) return;
         const uint32_t size = LoadU32(&record.bytes()[at]);
         if (size != kHeaderSize && size != ReversedBytes(kHeaderSize)) continue;
         SwapBitmap(record, at);
@@ -287,18 +163,9 @@ void SwapLongSets(ByteSwapper& record) {
     });
 }
 
-void SwapNodeData(ByteSwapper& record) {
-    record.LongOffsets([](ByteSwapper& list) { list.ItemList(0, SwapIconItem); });
-}
-
-// Every file has this record. Without styles it is only their head.
-void SwapTextStyles(ByteSwapper& record) {
-    constexpr size_t kHeadSize = 24;
-    if (record.size() == kHeadSize) {
-        record.Struct(0, "3s 3l 3s");
-    } else {
-        RunConverter(SwapPart::kTextStyles, 0, record);
-    }
+template <SwapPart part>
+void SwapOwnedRecord(ByteSwapper& record) {
+    SwapOwnedPart(part, 0, record);
 }
 
 struct RecordRow {
@@ -325,26 +192,21 @@ const RecordRow kRecords[] = {
     {kLibrariesRecord, [](ByteSwapper& record) { SwapArray(record, 512, kLibraryHead); }},
     {kLibraryHeadRecord, [](ByteSwapper& record) { record.Struct(0, kLibraryHead); }},
     {kLinkNamesRecord, [](ByteSwapper& record) { record.Longs(0, 2); }},
-    {kTextStylesRecord, SwapTextStyles},
+    {kTextStylesRecord, SwapOwnedRecord<SwapPart::kTextStyles>},
     {kTitleHashesRecord, [](ByteSwapper& record) { record.Shorts(0, record.size() / 2); }},
     {kIconRunStateRecord, SwapIconRunState},
     {kValueCellsRecord, SwapValueCells},
-    {32, [](ByteSwapper& record) { record.Structs("2s", 4); }},
+    {kButtonSoundsRecord, [](ByteSwapper& record) { record.Structs("2s", 4); }},
     {34, [](ByteSwapper& record) { record.Shorts(0, record.size() / 2); }},
-    {kNodePageRecord, [](ByteSwapper& record) { record.ShortOffsets(SwapNode); }},
-    {kDataPageRecord, SwapNodeData},
+    {kNodePageRecord, SwapOwnedRecord<SwapPart::kNodePage>},
+    {kDataPageRecord, SwapOwnedRecord<SwapPart::kDataPage>},
     {kWordIndexPageRecord,
      [](ByteSwapper& record) { record.LongOffsets([](ByteSwapper& part) { part.Short(0); }); }},
     {kKeywordPageRecord, [](ByteSwapper& record) { record.LongOffsets([](ByteSwapper&) {}); }},
-    {kFontMapRecord,
-     [](ByteSwapper& record) {
-         record.ItemList(0,
-                         [](uint16_t id, ByteSwapper& data) { RunConverter(SwapPart::kFontMap, id, data); });
-     }},
     {kAccentedTitlesRecord, SwapWordCountList},
     {kUnconvertedTitlesRecord, SwapWordCountList},
     {kFrameMovieRecord, SwapFrameMovie},
-    {kPictureRecord, [](ByteSwapper& record) { RunConverter(SwapPart::kPicture, 0, record); }},
+    {kPictureRecord, SwapOwnedRecord<SwapPart::kPicture>},
     {kBitmapRecord, SwapBitmaps},
     {kSoundHeaderRecord, [](ByteSwapper& record) { record.Struct(0, "s 2l s 2l 2. s 4. d s l 3s"); }},
     {kLongSetsRecord, SwapLongSets},
@@ -356,6 +218,33 @@ void SetSwapConverter(SwapPart part, SwapConverter converter) {
     converters[static_cast<size_t>(part)] = converter;
 }
 
+bool AllSwapConvertersAreSet() { return std::ranges::find(converters, nullptr) == converters.end(); }
+
+void SwapOwnedPart(SwapPart part, uint16_t id, ByteSwapper& data) {
+    const SwapConverter converter = converters[static_cast<size_t>(part)];
+    if (converter == nullptr) ReportInternalError("swap", static_cast<int>(part));
+    converter(id, data);
+}
+
+void SwapItemFields(ByteSwapper& item, std::string_view layout) {
+    ByteSwapper(item.bytes(), item.direction()).Struct(0, layout);
+}
+
+void SwapValueCell(ByteSwapper& cell) {
+    if (cell.size() < 6) return;
+    uint8_t type = cell.bytes()[1];
+    bool whole = cell.size() == 16;
+    if ((type == 1 && whole) || (type >= 4 && type <= 9)) {
+        cell.Long(2);
+    } else if (type == 2 && whole) {
+        cell.Double(2);
+    } else if ((type == 0 || type == 19 || type == 20) && whole) {
+        cell.Long(4);
+        uint8_t storage = cell.bytes()[2];
+        if (storage == 2 || storage == 3) cell.Shorts(8, 2);
+    }
+}
+
 uint16_t GetTypeFlags(int16_t type) {
     return IsSystemRecordType(type) || type == -3 || type == -2 ? 0x4001 : 1;
 }
@@ -363,7 +252,6 @@ uint16_t GetTypeFlags(int16_t type) {
 ErrorCode SwapRecord(int16_t type, std::span<uint8_t> record, SwapDirection direction) {
     if (type == -1) return ErrorCode::kNothingToResolve;
     if (type == kUnconvertibleRecord) return ErrorCode::kNotConvertible;
-    partLeftOut = false;
     ByteSwapper swapper(record, direction);
     for (const RecordRow& row : kRecords) {
         if (row.type == type) row.convert(swapper);
@@ -371,13 +259,7 @@ ErrorCode SwapRecord(int16_t type, std::span<uint8_t> record, SwapDirection dire
     for (const ItemListRow& row : kItemLists) {
         if (row.type == type) swapper.ItemList(0, row.item);
     }
-    if (!swapper.ok()) return ErrorCode::kRecordDamaged;
-    if (partLeftOut && direction == SwapDirection::kToFile) return ErrorCode::kNotConvertible;
-    if (partLeftOut) {  // the rest of the record is of use all the same
-        WriteErrorLog("Byte order",
-                      "parts of a record of type " + std::to_string(type) + " stay as they are");
-    }
-    return ErrorCode::kOk;
+    return swapper.ok() ? ErrorCode::kOk : ErrorCode::kRecordDamaged;
 }
 
 }  // namespace player

@@ -27,7 +27,7 @@ void WhileHeld(Point press, const std::function<void(Point at, bool stepIsDue)>&
     uint32_t next = ClockMs() + kFirstRepeat;
     for (bool held = true; held;) {
         YieldToSystem();
-        held = IsMouseStillDown() && IsWindow(ScreenWindow());
+        held = IsMouseStillDown() && IsWindow(ScreenWindow()) && !IsClosingAskedFor();
         bool due = held && IsDue(ClockMs(), next);
         if (due) next = ClockMs() + kRepeat;
         follow(ScreenToDisplayPoint(ScreenToClient(ScreenWindow(), GetCursorPos())), due);

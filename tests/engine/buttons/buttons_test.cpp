@@ -180,6 +180,20 @@ interaction "Ask"
     EXPECT_EQ(piece.Shot("a.png").At(189, 20), 0u);
 }
 
+TEST(Buttons, PictureOfAComputedAreaHasItsCentreOnThatOfTheArea) {
+    PlayedPiece piece(Head() + R"(
+button_look "Odd" size 21,21 frames up
+    rectangle 0,0 21,21 fill 0xFF0000
+interaction "Ask"
+    map "Odd" button
+        definition = record "Odd"
+        area = 10 10 50 50
+        computed_area
+)");
+    piece.Play("wait 50\nshot a.png\n");
+    EXPECT_EQ(piece.Shot("a.png").Count(0xFF0000, {20, 20, 41, 41}), 21 * 21);
+}
+
 TEST(Buttons, ContinueButtonNeedsNoSettingAndStepsAside) {
     PlayedPiece piece(R"(
 piece "Plain"

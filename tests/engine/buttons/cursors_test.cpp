@@ -61,6 +61,16 @@ TEST(Cursors, DamagedOnesAreLeftOut) {
     }
 }
 
+TEST(Cursors, OfABigEndianPieceKeepTheirShape) {
+    PieceRun run("piece \"Big\"\n    order big\ncursor_look \"Dot\" hot 1,2\n    Xo!.\n");
+    ShowCursorRef(MakeCursorRef(kPieceSlot, 51));
+    const auto dot = GetCursor();
+    ASSERT_TRUE(dot);
+    EXPECT_EQ(dot->hotSpot, Point(1, 2));
+    EXPECT_EQ(dot->keep.PixelAt(0, 0), 0u);  // the first bytes of the mask are swapped with the head
+    EXPECT_EQ(dot->keep.PixelAt(2, 0), 1u);
+}
+
 TEST(Cursors, ButtonsAndAreasHaveTheirOwnInEitherByteOrder) {
     StartButtonConversion();
     for (const char* order : {"", "    order big\n"}) {
@@ -119,10 +129,11 @@ interaction "Look"
 wait "Here"
     ends_by_key
 )");
-    for (int session = 0; session < 2; ++session) {
+    for (int session = 0; session < 2; ++session) {  // each ends with the pointer inside
         piece.Play(
-            "wait 50\nmove 120,20\nwait 50\nmove 121,21\nwait 50\nshot in.png\nmove 20,20\nwait 50\nshot "
-            "out.png\n");
+            "wait 50\nshot before.png\nmove 120,20\nwait 50\nmove 121,21\nwait 50\nshot in.png\n"
+            "move 20,20\nwait 50\nshot out.png\nmove 120,20\nwait 50\n");
+        EXPECT_EQ(piece.Shot("before.png").At(10, 70), 0xFFFFFFu) << session;
         EXPECT_EQ(piece.Shot("in.png").At(10, 70), 0xFF0000u) << session;
         EXPECT_EQ(piece.Shot("out.png").At(10, 70), 0xFFFFFFu) << session;
     }

@@ -59,7 +59,7 @@ wait "Stay"
 }
 
 TEST_F(Downloads, WhatIsPreloadedIsNotFetchedAgainUntilItIsUnloaded) {
-    server_.PutFile("/red.gif", kGif);
+    server_.PutFile("/get.cgi?file=red.gif", kGif);
     server_.PutFile("/bell.wav", kWave);
     PlayedPiece piece(Piece(R"(
 calculation "Ahead"
@@ -68,7 +68,7 @@ calculation "Ahead"
         Unload(IconID@"Sound")
 map "Media"
     display "Image"
-        image 10,10 30,30 linked "$/red.gif"
+        image 10,10 30,30 linked "$/get.cgi?file=red.gif"
     sound "Sound"
         audio linked "$/bell.wav"
 calculation "End"
@@ -79,7 +79,7 @@ wait "Stay"
 )"));
     EXPECT_EQ(piece.Play("wait 3000\nshot a.png\n"), "3 " + std::to_string(kWave.size()));
     EXPECT_EQ(piece.Shot("a.png").Count(0xFF0000), 400);
-    EXPECT_EQ(server_.Requests("/red.gif"), 1);
+    EXPECT_EQ(server_.Requests("/get.cgi?file=red.gif"), 1);
     EXPECT_EQ(server_.Requests("/bell.wav"), 2);
 }
 

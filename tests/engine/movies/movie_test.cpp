@@ -289,6 +289,27 @@ TEST(Video, AKeyAClickOrItsConditionStopsIt) {
     }
 }
 
+TEST(Video, TheOverlayGetsItsKeyAndFollowsTheWindow) {
+    PlayedPiece piece("piece \"V\"" + kClip + "    range = i16 10 20 110 120\n" + Script("MoveWindow(5, 6)") +
+                      Script("VideoChromaKey(0, 0, 256)") + Script("VideoChromaKey(65535, 0, 0)"));
+    Install(piece, "disc_driver", "DISC.VDR");
+    piece.Write("c/WINDOWS/Q6W.INI", "[Video]\r\nOverlay=Glass\r\nOverlayDriver=DISC.VDR\r\n");
+    piece.Play("wait 1000\n");
+    // The window begins in the middle of the screen, at 64,69.
+    EXPECT_EQ(piece.Read("DISC.LOG"),
+              "25:0 29:0,0,0,0 28:16711935 29:74,89,174,189 29:16,25,116,125 28:65536 29:0,0,0,0 26:0 ");
+    EXPECT_THAT(piece.output(), HasSubstr("Chromakey color with Glass."));
+}
+
+TEST(Video, ASaveStopsTheDiscAndPlaysOnFromThere) {
+    PlayedPiece piece("piece \"V\"" + kClip + "    concurrent\n" + Script("SaveRecords()") + Wait("2") +
+                      Script("Note(VideoFrame)"));
+    Install(piece, "disc_driver", "DISC.VDR");
+    piece.Write("c/WINDOWS/Q6W.INI", kChosen);
+    EXPECT_EQ(piece.Play("wait 3000\n"), "150");
+    EXPECT_THAT(piece.Read("DISC.LOG"), HasSubstr("4:150 8:0 9:3 12:1 11:0 10:1 4:150 "));
+}
+
 TEST(Video, TheSetupDialogOpensTheChosenDevice) {
     PlayedPiece piece("piece \"V\"" + kClip + Script("Note(VideoFrame)"));
     Install(piece, "disc_driver", "DISC.VDR");

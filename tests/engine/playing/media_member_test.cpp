@@ -51,6 +51,26 @@ map "All"
     EXPECT_EQ(piece.output(), "");
 }
 
+// With the ceiling at 0 only what takes no memory counts. An interaction fails with what hangs on it.
+TEST(MediaMembers, PreloadingStopsAtTheMemoryCeiling) {
+    std::string filler;
+    for (int i = 0; i < 256; ++i) filler += "    map \"Filler\"\n";
+    PlayedPiece piece(kHead + R"(
+calculation "Ask"
+    script
+        BackDoor(7, -2000000000)
+        Note(Preload(IconID@"All") ^ " " ^ Preload(IconID@"Far"))
+        Quit()
+map "All"
+    interaction "Question"
+        map "Answer" keypress
+            display "Ball"
+                ellipse 10,10 110,60 fill red
+map "Many"
+)" + filler + "calculation \"Far\"\n    script\n        Quit()\n");
+    EXPECT_EQ(piece.Play("wait 100\n"), "-2 0");  // the data of the far one's page are not in memory
+}
+
 // A linked bitmap file of one pixel.
 std::string BitmapFile(const char (&blueGreenRed)[4]) {
     return std::string("BM\x3A\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\1\0\0\0\1\0\0\0\1\0\x18\0", 30) +

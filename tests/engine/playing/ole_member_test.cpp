@@ -96,6 +96,16 @@ TEST(OleMembers, BecomeActiveInPlaceAndGiveEverythingBack) {
     EXPECT_TRUE(hasSameTop(piece.Shot("after.png")));
 }
 
+TEST(OleMembers, ShareABarAlsoInAPieceThatHasNone) {
+    OlePiece piece(Lamp("trigger 1 verb 0") + "calculation \"Hide\"\n    script\n        ShowMenuBar(0)\n");
+    piece.Play(
+        "wait 100\nshot before.png\nclick 20,20\nwait 100\nkey AltL\nkey w\nwait 100\n"
+        "click 200,200\nwait 100\nshot a.png\n");
+    EXPECT_THAT(piece.TakeOleLog(), HasSubstr("menus 1 &File 1\n"));
+    EXPECT_EQ(piece.Shot("a.png").Count(kOn), 390 * 50);
+    EXPECT_EQ(piece.Shot("a.png").height(), piece.Shot("before.png").height());
+}
+
 TEST(OleMembers, ObeyScripts) {
     OlePiece piece(Lamp("trigger 1 verb 6") + R"text(
 variable lamp

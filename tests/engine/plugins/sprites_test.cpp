@@ -176,7 +176,10 @@ calculation "Early"
         repeat with i := 1 to 100
             CallParentObject("Rogue", "send", #ping)
         end repeat
-        Note(CallParentObject("Rogue", "send", #ping) ^ "/" ^ ListCount(EventQueue) ^ " ")
+        Note(CallParentObject("Rogue", "send", #ping) ^ "/")
+        Initialize()
+        EventsSuspended := 1
+        Note(ListCount(EventQueue) ^ " ")
         FlushEventQueue()
         Note(CallParentObject("Rogue", "sendReleased", #ping) ^ EventQueue ^ " ")
         CallParentObject("Rogue", "send", #unwanted)

@@ -83,9 +83,11 @@ calculation "Late"
 TEST(Tracking, WithoutAPlugInTheLearnerIsToldUntilThatIsEnough) {
     PlayedPiece piece(R"(
 piece "Test"
+variable name
 calculation "Ask"
     script
-        Note("[" ^ CMIGetUserName() ^ "]" ^ CMIScore ^ CMIFlush() ^ ListCount(CMIAttempts))
+        name := CMIGetUserName()
+        Note("[" ^ name ^ "]" ^ CMIScore ^ CMIFlush() ^ ListCount(CMIAttempts))
 )");
     EXPECT_EQ(piece.Play("answer Continue\nanswer Don't Show Further Errors\nwait 100\n"), "[]000");
     EXPECT_THAT(piece.output(), MatchesRegex("(beep\nmessage 274 [^\n]*\n){2}"));

@@ -63,6 +63,27 @@ interaction "I"
     EXPECT_EQ(piece.Play("wait 100\ntype ++++\nwait 100\n"), "at 2");
 }
 
+TEST(Conditions, ThatBecameTrueDuringAResponseAreTakenOnceInTheNextSession) {
+    PlayedPiece piece(R"(
+piece "P"
+    resumes
+interaction "I"
+    wait "a" keypress
+        judgement = correct
+        time = "1"
+    map "" conditional
+        condition = "AllCorrectMatched"
+        auto_match = becomes_true
+        wait "Praise"
+            time = "3"
+            script
+                Note("all")
+)");
+    EXPECT_EQ(piece.Play("wait 100\nkey a\nwait 100\n"), "");
+    EXPECT_EQ(piece.Play("wait 2000\n"), "all");
+    EXPECT_EQ(piece.Play("wait 5000\n"), "");
+}
+
 TEST(TimeLimits, DuringACallDoAsTheirAuthorSays) {
     constexpr struct {
         const char* interruption;

@@ -66,12 +66,48 @@ TEST_F(PieceJumps, CarryVariablesThereAndBack) {
     EXPECT_FALSE(player.Has("c/WINDOWS/Q6W_DATA/RESUME.QP0"));
 }
 
+TEST_F(PieceJumps, GiveEachCarriedVariableAListOfItsOwn) {
+    const std::string kVariables = "variable a\nvariable b\ncalculation \"C\"\n    script\n";
+    Make("c/A/FIRST.Q6R", "piece \"First\"\n" + kVariables + R"(
+        a := [1, #red]
+        b := a
+        JumpFile("SECOND", "?")
+)");
+    Make("c/A/SECOND.Q6R", "piece \"Second\"\n" + kVariables + R"(
+        AddLinear(b, 9)
+        AppendExtFile("C:\\LOG.TXT", String(a) ^ String(b))
+)");
+    EXPECT_EQ(Play(), "[1, #red][1, #red, 9]");
+}
+
+// Its records were saved only for the return to it.
+TEST_F(PieceJumps, ResumeAPieceThatKeepsNoRecordsAtItsStart) {
+    Make("c/A/MENU.Q6R", "piece \"Menu\"\ncalculation \"C\"\n    script\n        ResumeFile()\n");
+    Make("c/A/FIRST.Q6R", First(R"(JumpFileReturn("MIDDLE"))"));
+    Make("c/A/SECOND.Q6R", "piece \"Second\"\ncalculation \"C\"\n    script\n        Quit()\n");
+    Make("c/A/MIDDLE.Q6R", R"(
+piece "Middle"
+calculation "C"
+    script
+        AppendExtFile("C:\\LOG.TXT", "middle ")
+        JumpFileReturn("SECOND")
+calculation "D"
+    script
+        Quit(1)
+)");
+    EXPECT_EQ(Play(), "first middle ");
+    EXPECT_EQ(Play("wait 2000\n", "c/A/MENU.Q6R"), "first middle middle ");
+}
+
 TEST_F(PieceJumps, StayWhereTheyAreWhenThePieceCannotBeFound) {
     Make("c/A/FIRST.Q6R", First(R"(JumpFile("NOWHERE"))"));
     EXPECT_EQ(Play("answer Cancel\nwait 1000\n"), "first back 1Ann1 ");
     Make("c/A/FIRST.Q6R", First(R"(JumpFile(""))"));
     EXPECT_EQ(Play(), "first back 1Ann1 first back 1Ann1 ");
     EXPECT_THAT(run.output, HasSubstr("message 28 "));
+    Make("c/A/FIRST.Q6R", First(R"(JumpFile("FIRST", "", "Q:\\RECORDS"))"));
+    Play();
+    EXPECT_THAT(run.output, HasSubstr("not on-line"));
 }
 
 TEST_F(PieceJumps, ADamagedPieceBringsTheOldOneBack) {

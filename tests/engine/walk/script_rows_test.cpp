@@ -47,6 +47,48 @@ interaction "Question"
     EXPECT_EQ(piece.Play("wait 300\n"), "Page|100|point(30, 40)point(170, 18)|10|131372|0[]");
 }
 
+TEST(ScriptRows, TellTheTextsOfADisplay) {
+    PlayedPiece piece(R"(piece "Demo"
+variable none
+variable things
+calculation "Ask"
+    script
+        none := GetDispText(@"Words", 3)
+        things := GetIconContents(@"Words")
+        Note(String(things[2]) ^ GetDispText(@"Words", 1) ^ none ^ "|" ^ DisplayText@"Words")
+display "Words"
+    text 10,70 200,90 "one"
+    text 10,100 200,120 "two"
+)");
+    EXPECT_EQ(piece.Play("wait 100\n"),
+              "[#type:#text, #rect:rect(10, 100, 200, 120), #text:\"two\"]one|one\r\ntwo");
+}
+
+TEST(ScriptRows, OnlyTheWalkStandsStillWhileTheLearnerDraws) {
+    PlayedPiece piece(R"(piece "Demo"
+display "Ball"
+    rectangle 0,20 20,40 fill red
+wait "Press"
+    time = "0.15"
+motion "Roll"
+    target "Ball"
+    concurrency = concurrent
+    x = "300"
+    y = "30"
+    time = "0.5"
+calculation "Band"
+    script
+        DrawBox(-1)
+calculation "Ask"
+    script
+        Note(LastX ^ " " ^ DisplayX@"Ball")
+)");
+    EXPECT_EQ(piece.Play("wait 100\npress 100,25\nwait 100\nmove 200,60\nwait 1000\nmove 110,35\n"
+                         "release 110,35\nwait 100\nshot a.png\n"),
+              "110 300");
+    EXPECT_EQ(piece.Shot("a.png").Count(0), 10 * 10);
+}
+
 TEST(ScriptRows, LibrariesAreFoundOnTheSearchPath) {
     PlayedPiece piece(R"(piece "Demo"
     item 38 = text "C:\\OWN"

@@ -77,6 +77,23 @@ TEST_F(GraphicsContextTest, WhiteShowsThroughFromBothKindsOfSource) {
     EXPECT_EQ(Copied(Dib().get(), ZelInk::kMatte), "kkkkkb kkwkkb");
 }
 
+TEST_F(GraphicsContextTest, WhiteShowsThroughAtEveryDepth) {
+    // One row: white, black, white, black.
+    const std::pair<uint16_t, std::vector<uint8_t>> kRows[] = {
+        {1, {0xA0, 0, 0, 0}},
+        {4, {0x10, 0x10, 0, 0}},
+        {16, {0xFF, 0x7F, 0, 0, 0xFF, 0x7F, 0, 0}},
+        {24, {255, 255, 255, 0, 0, 0, 255, 255, 255, 0, 0, 0}},
+        {32, {255, 255, 255, 0, 0, 0, 0, 0, 255, 255, 255, 9, 0, 0, 0, 0}},
+    };
+    for (const auto& [depth, row] : kRows) {
+        info_.header = {.width = 4, .height = 1, .bitCount = depth, .colorsUsed = depth < 8 ? 2u : 0u};
+        const auto source = ContextOf({.kind = ZelGCDescriptor::kDib, .object = &info_, .bits = row.data()});
+        for (const ZelInk ink : {ZelInk::kTransparent, ZelInk::kMatte})
+            EXPECT_EQ(Copied(source.get(), ink, {0, 0, 3, 4}, {0, 0, 1, 4}), "bkbkbb bkbkbb") << depth;
+    }
+}
+
 TEST_F(GraphicsContextTest, MasksTakeColorsAndAClipForOneCopy) {
     const auto maker = ZelQuery<IZelHostMask>(session_->callback());
     ZelRef<IZelMMGC> mask;

@@ -1,6 +1,7 @@
 // A plug-in file that is part of this program: the host gets its exports as those of a built-in library.
 #include "modlets/framework/modlet.h"
 
+#include "modlets/framework/reader.h"
 #include "tests/host/host_fixture.h"
 #include "zel/scripting.h"
 
@@ -113,6 +114,43 @@ TEST_F(FrameworkTest, AnObjectKeepsItsDataWhileAnyInterfaceLives) {
     EXPECT_EQ(call.result.data, 2);
     EXPECT_EQ(Create<IZelMMXScript>(kCounter)->Call(&call), ZelError::kOk);
     EXPECT_EQ(call.result.data, 1);
+}
+
+// Another file: it gives every class an interface, and makes its counters by a class object.
+constexpr ZelID kMadeByFactory = "0C1A5E12-6D0B-4F3C-9B57-2E0F7A4D8C11";
+
+std::span<const ZelClass> OtherClasses() {
+    static const ZelClass classes[] = {ZelMakeClass<ZelNoData, ModletAgent>(kZelAnyClassID, 1),
+                                       {.id = kMadeByFactory, .offers = {}}};
+    return classes;
+}
+
+class CounterFactory final : public player::PlainObject<IZelClassFactory> {
+    ZelError CreateInstance(IUnknown*, const ZelID&, void**) override { return ZelError::kNotOffered; }
+    ZelError LockServer(int32_t) override { return ZelError::kOk; }
+    ZelError CreateWithHost(IUnknown*, const ZelID& id, void** out, IZelHostCallback* host) override {
+        return host->CreateInstance(kCounter, id, out);
+    }
+};
+
+TEST_F(HostTest, AFileMayServeEveryClassAndMakeInstancesItself) {
+    player::EntryPoints other = player::kBuiltInEntryPoints<OtherClasses>;
+    other.getClassForm = DllGetClassForm;  // which knows neither class
+    other.getClassObject = [](const ZelID&, const ZelID&, void** out) {
+        *out = static_cast<IClassFactory*>(new CounterFactory);
+        return ZelError::kOk;
+    };
+    session_ = std::make_unique<player::ZelSession>("");
+    for (const player::EntryPoints& file : {player::PlayerEntryPoints(), kExports, other})
+        ASSERT_EQ(session_->AddBuiltIn(file), ZelError::kOk);
+    (void)session_->Start();
+
+    const auto counter = Create<IZelMMXScript>(kMadeByFactory);
+    ASSERT_TRUE(counter);
+    const auto agent = ZelQuery<IZelAgent>(*counter);
+    ASSERT_TRUE(agent);
+    EXPECT_EQ(ZelQuery<IUnknown>(*agent).get(), ZelQuery<IUnknown>(*counter).get());
+    EXPECT_FALSE(Create<IZelAgent>(kZelAnyClassID));
 }
 
 TEST_F(FrameworkTest, AFailedStartLeavesNothingBehind) {

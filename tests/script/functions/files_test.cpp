@@ -43,7 +43,9 @@ TEST_F(FileFunctions, TextsGoOutWithFullLineEndsAndComeBackWithout) {
     EXPECT_EQ(Call("CharCount(ReadExtFile(\"long.txt\"))"), "30000/0");
     EXPECT_EQ(Call("ReadExtFile(\"none.txt\")"), "/2");
     EXPECT_EQ(runner.Eval("IOMessage"), "no such file or directory");
-    EXPECT_EQ(Call("ReadExtFile(\"\")"), "/2");
+    for (std::string missing : {"", "C:/", "Q:/a.txt", "old.txt/a.txt"})
+        EXPECT_EQ(Call("ReadExtFile(\"" + missing + "\")"), "/2") << missing;
+    EXPECT_EQ(Call("RenameFile(\"old.txt\", \"none/old.txt\")"), "3/3");
 }
 
 TEST_F(FileFunctions, AProtectedFileStaysAsItIs) {

@@ -46,6 +46,20 @@ TEST(TextFunctions, WordsAndNumbers) {
                   {"GetNumber(3, \"1 2\") ^ TypeOf(GetNumber(1, \"a 1.5\"))", "0#real"}});
 }
 
+TEST(TextFunctions, LongTextsAreTakenApartAndChanged) {
+    ScriptRunner runner;
+    runner.Run(
+        "s := \"\"\rrepeat with i := 1 to 3000\rs := s ^ i ^ Test(MOD(i, 2), \" \", \";\")\r"
+        "n := n + (GetNumber(NumCount(s), s) = i)\rend repeat",
+        "n");
+    ExpectValues(runner,
+                 {{"n", "3000"},
+                  {"GetWord(1500, s) ^ \" \" ^ GetWord(2, s) ^ GetWord(1502, s)", "2998;2999 2;3"},
+                  {"GetLine(s, 1499, 9999, \";\") ^ GetLine(s, 2, 2, \" \")", "2997 2998;2999 30002;3"},
+                  {"LineCount(s, \";\") ^ LineCount(s) ^ WordCount(s)", "150011501"}});
+    EXPECT_EQ(runner.Run("s := s ^ \"x y\"", "GetWord(1502, s) ^ WordCount(s)"), "y1502");
+}
+
 TEST(TextFunctions, Lines) {
     ScriptRunner runner;
     runner.Run("s := \"a\" ^ Return ^ \"b\" ^ Return ^ \"c\"", "s");

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "player/script/language/function_table.h"
 #include "player/script/language/property_value.h"
 #include "player/script/variables/variables_store.h"
 #include "player/store/icons/node_record.h"
@@ -42,6 +43,8 @@ TEST(CalcCases, FromText) {
 TEST(CalcCases, FromThePiece) {
     TestDrives drives;
     StartScriptFunctions();
+    const FunctionHandler noEngine[] = {FUNCTION_ROW("Quit", 0)};  // the last icon calls it
+    SetFunctionHandlers(noEngine);
     VariablesStore variables;
     SetScriptHost(&variables);
     RecordStoreOpenParams params;

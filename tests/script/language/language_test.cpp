@@ -139,6 +139,7 @@ TEST(Language, Errors) {
     for (const Case& each : std::initializer_list<Case>{
              {"(1 + 2", "error 8: A right parenthesis ')' is missing."},
              {"1 +", "error 14: Operand missing."},
+             {"1 + -", "error 14: Operand missing."},
              {"1 = 1 = 1", "error 5: Syntax error."},
              {"~~1", "error 19: Expected an expression."},
              {"nosuch + 1", "error 22: Variable 'nosuch' is not defined."},
@@ -164,11 +165,16 @@ TEST(Language, Errors) {
                                                         {"x", "error 13"},
                                                         {"exit repeat", "error 41"},
                                                         {"if x then\r x := 1\r", "error 36"},
+                                                        {"repeat while x\r x := 0", "error 36"},
                                                         {"repeat x\rend repeat", "error 38"},
                                                         {"repeat while x\r x := 1\rend if", "error 39"}}) {
         EXPECT_EQ(runner.Run(each.text, "0").substr(0, 8), each.result) << each.text;
     }
     EXPECT_EQ(runner.Eval(std::string(30000, ' ')).substr(0, 8), "error 1:");
+}
+
+TEST(Language, RowsOfRoomsThatHaveNotStartedAreRefused) {
+    ExpectAll({{"Beep()", "error 21"}, {"Tries", "error 22"}, {"IconLog := 1", "error 22"}});
 }
 
 TEST(Language, NestedEvaluationsShareOneStack) {

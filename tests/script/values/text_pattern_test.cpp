@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "player/core/str.h"
+
 namespace player {
 namespace {
 
@@ -18,6 +20,14 @@ TEST(TextPattern, Matches) {
     EXPECT_EQ(TextFind(std::string(5000, 'a'), "*a*a*a*a*a*b"), kNoMatch);
     EXPECT_EQ(TextFind(std::string(5000, 'a'), "*a*a*a*a*a*b", {.longest = true}), kNoMatch);
     EXPECT_EQ(PreparePattern("a\\|b -- note"), "a|b ");
+}
+
+TEST(TextPattern, SecondBytesAreNoSigns) {
+    StrSettings before = GetStrSettings();
+    SetStrSettings({.doubleByte = true, .language = 'J'});
+    EXPECT_EQ(FindUnescaped("\x83|\x95\\|a", '|'), 4u);
+    EXPECT_EQ(PreparePattern("\x95\\\\\x83\\-- note"), "\x95\\\x83\\");
+    SetStrSettings(before);
 }
 
 }  // namespace

@@ -60,13 +60,6 @@ TEST(FileSpecTest, LongNamesAreWholeOrRefused) {
     EXPECT_EQ(spec.SetName(std::string(256, 'a')), ErrorCode::kInvalidName);
     EXPECT_EQ(spec.GetName(), "introduction_of_everything.rec");
     EXPECT_FALSE(FileSpecIsValid(FileSpec(std::string(256, 'a'))));
-
-    SetFileNameLimits(kShortFileNames);
-    EXPECT_FALSE(FileSpecIsValid(spec));
-    FileSpec ten("ABCDEFGHIJ.T");
-    EXPECT_EQ(ten.SetExtension("TXT"), ErrorCode::kOk);
-    EXPECT_EQ(ten.GetName(), "ABCDEFGH.TXT");
-    SetFileNameLimits({});
 }
 
 TEST(FileSpecTest, ComparesParts) {

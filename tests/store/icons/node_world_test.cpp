@@ -41,6 +41,19 @@ class NodeWorldTest : public testing::Test {
     static NodeId Icon(std::string_view title) { return NodeFindByName(kPieceSlot, title).icon; }
 };
 
+TEST_F(NodeWorldTest, FindsCursorsButNotLinksInARecordOfAnotherType) {
+    ASSERT_EQ(Open(MakeTestPiece(R"(
+        piece "Types"
+            word 48 = record "Odd"
+            word 10 = record "Odd"
+        record "Odd" type 55 = u16 0
+    )")),
+              ErrorCode::kOk);
+    EXPECT_NE(WorldRecordOfType(kPieceSlot, kCursorsRecord), 0U);
+    EXPECT_EQ(WorldRecordOfType(kPieceSlot, kLinksRecord), 0U);
+    EXPECT_EQ(WorldRecordOfType(kPieceSlot, kButtonsRecord), 0U);
+}
+
 TEST_F(NodeWorldTest, AllFormsOfAPieceReadAlike) {
     for (const char* name : {"p0.q6r", "p0z.q6r", "p0b.q6r"}) {
         ASSERT_EQ(Open(ReadCase(name)), ErrorCode::kOk) << name;

@@ -58,6 +58,25 @@ TEST_F(PieceFileTest, OpensAndNamesAPiece) {
     EXPECT_THAT(messages, IsEmpty());
 }
 
+// The positions of its header and of its packaged table count from the start of the program.
+TEST_F(PieceFileTest, OpensAPieceBehindAProgram) {
+    constexpr uint32_t kStart = 1001;
+    Bytes piece = ReadCase("p0z.q6r");
+    const uint32_t tableSize = LoadU32(&piece[44]), table = LoadU32(&piece[52]);
+    std::vector<size_t> positions = {36, 52};
+    for (size_t at = table; at < table + tableSize; at += kPackagedEntrySize) positions.push_back(at);
+    for (size_t at : positions) StoreU32(&piece[at], LoadU32(&piece[at]) + kStart);
+    Bytes program = {'M', 'Z'};
+    program.resize(kStart);
+    StoreU32(&program[0x20], kStart);
+    program.insert(program.end(), piece.begin(), piece.end());
+    Write("D:\\BOUND.EXE", program);
+    ASSERT_TRUE(TryOpenPiece(FileSpec("BOUND.EXE")));
+    EXPECT_TRUE(GetRecordFile(kPieceSlot)->header().packagedTable);
+    EXPECT_EQ(GetPieceTitle(), "Demo");
+    EXPECT_EQ(GetPieceFileTitle(), "BOUND");
+}
+
 TEST_F(PieceFileTest, SaysWhyAPieceDoesNotOpen) {
     Bytes piece = ReadCase("p0.q6r");
     Write("D:\\CUT.Q6R", Bytes(piece.begin(), piece.begin() + 60));
@@ -118,6 +137,14 @@ TEST_F(PieceFileTest, NeverLosesRecordsOfOthers) {
     EXPECT_TRUE(TryOpenPiece(FileSpec("D:\\KEEPS.Q6R")));
     EXPECT_EQ(TextOf("D:\\KEEPS.bak"), "older");
     ClosePiece();
+}
+
+TEST_F(PieceFileTest, ForgetsTheLibrariesOfAPieceThatDoesNotOpen) {
+    Write("D:\\P.Q6R", MakeTestPiece("piece \"P\"\ndisplay \"Logo\"\n    link \"SHARED.Q6E\" 7 \"Logo\"\n"));
+    SetWorldModule(WorldModule::kTextStyles, {.opened = [](uint16_t) { return ErrorCode::kFileTooOld; }});
+    EXPECT_FALSE(TryOpenPiece(FileSpec("D:\\P.Q6R")));
+    SetWorldModule(WorldModule::kTextStyles, {});
+    EXPECT_FALSE(GetLibraryName(1));
 }
 
 TEST_F(PieceFileTest, BindsLinksToLibraries) {

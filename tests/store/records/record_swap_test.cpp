@@ -6,6 +6,7 @@
 
 #include "player/core/item_list.h"
 #include "player/store/icons/node_page.h"
+#include "tests/store/store_converters.h"
 
 namespace player {
 namespace {
@@ -33,15 +34,9 @@ TEST(ByteSwapperTest, BitFieldsChangeEnds) {
     EXPECT_EQ(Swapped({0x00, 0x80}, fields, SwapDirection::kToFile), (Bytes{0x00, 0x01}));
 }
 
-// What other rooms convert, as long as they have nothing to convert.
-void SetConverters(SwapConverter converter) {
-    for (int part = 0; part < static_cast<int>(SwapPart::kCount); ++part)
-        SetSwapConverter(static_cast<SwapPart>(part), converter);
-}
-
 // Records of every type in both orders: to the file's order and back leaves them as they were.
 TEST(RecordSwapTest, BothDirectionsAgree) {
-    SetConverters([](uint16_t, ByteSwapper&) {});
+    StartStoreConverters();
     std::mt19937 random(3);
     auto randomData = [&random](size_t size) {
         Bytes bytes(size);
@@ -103,17 +98,43 @@ TEST(RecordSwapTest, BothDirectionsAgree) {
     }
     Bytes untyped(4);
     EXPECT_EQ(SwapRecord(-1, untyped, SwapDirection::kToNative), ErrorCode::kNothingToResolve);
-    SetConverters(nullptr);
 }
 
-TEST(RecordSwapTest, WritesNoPartThatNobodyConverts) {
-    Bytes picture = {1, 2, 3, 4};
-    EXPECT_EQ(SwapRecord(52, picture, SwapDirection::kToFile), ErrorCode::kNotConvertible);
-    EXPECT_EQ(SwapRecord(52, picture, SwapDirection::kToNative), ErrorCode::kOk);
-    EXPECT_EQ(picture, (Bytes{1, 2, 3, 4}));
+TEST(RecordSwapTest, TellsOfAMissingConverter) {
+    StartStoreConverters();
+    EXPECT_TRUE(AllSwapConvertersAreSet());
+    SetSwapConverter(SwapPart::kFontMap, nullptr);
+    EXPECT_FALSE(AllSwapConvertersAreSet());
+}
+
+// An icon's item as a big-endian file has it, and as it is read.
+TEST(RecordSwapTest, ConvertsItemsOfIcons) {
+    StartStoreConverters();
+    const struct {
+        uint8_t id;
+        Bytes stored, native;
+    } kCases[] = {
+        {21, {0, 1, 0, 2, 0, 3, 0, 4}, {2, 0, 1, 0, 4, 0, 3, 0}},  // y and x change places
+        {59, {0, 7}, {7, 0}},                                      // shorter than its layout
+        {35, {0, 1, 0, 0, 0, 0, 0, 9}, {1, 0, 0, 0, 9, 0, 0, 0}},
+        {35, {0, 0}, {0, 0}},
+        {54, {1, 2, 3, 4}, {1, 2, 3, 4}},
+        // A source of events whose own list is converted, and one where only the icon's number is.
+        {78, {0, 1, 0, 8, 0, 1, 0, 2, 0, 9, 0, 0, 0, 0}, {1, 0, 8, 0, 1, 0, 2, 0, 9, 0, 0, 0, 0, 0}},
+        {78, {0, 1, 0, 8, 1, 0, 2, 0, 0, 9, 0, 0, 0, 0}, {1, 0, 8, 0, 1, 0, 2, 0, 9, 0, 0, 0, 0, 0}},
+    };
+    for (const auto& [id, stored, native] : kCases) {
+        const auto size = static_cast<uint8_t>(stored.size());
+        Bytes page = {0, 0, 0, 8, 0, 0, 0, static_cast<uint8_t>(14 + size), 0, id, 0, size};
+        page.insert(page.end(), stored.begin(), stored.end());
+        page.resize(page.size() + 2);
+        ASSERT_EQ(SwapRecord(kDataPageRecord, page, SwapDirection::kToNative), ErrorCode::kOk) << int{id};
+        EXPECT_EQ(Bytes(page.begin() + 12, page.end() - 2), native) << int{id};
+    }
 }
 
 TEST(RecordSwapTest, StaysInsideDamagedRecords) {
+    StartStoreConverters();
     std::mt19937 random(4);
     for (int round = 0; round < 20000; ++round) {
         Bytes record(random() % 120);
