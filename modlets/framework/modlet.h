@@ -82,6 +82,10 @@ class RegistryWriter {
         return *this;
     }
     RegistryWriter& Text(const char* key, const char* text) { return Put(key, ZelDictType::kText, text, 0); }
+    RegistryWriter& Flag(const char* key, bool isSet) {
+        const uint8_t byte = isSet;
+        return Put(key, ZelDictType::kByte, &byte, sizeof(byte));
+    }
     RegistryWriter& Ids(const char* key, std::initializer_list<ZelID> ids) {
         return Put(key, ZelDictType::kRaw, ids.begin(), static_cast<int32_t>(ids.size() * sizeof(ZelID)));
     }

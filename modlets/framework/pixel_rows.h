@@ -1,5 +1,7 @@
 // What the readers and writers of images do to rows of pixels. A decoder makes its rows in the type that its file
 // has, with one byte for each sample; a RowConverter turns them into the type that the receptor has chosen.
+// A decoder knows only a stream. Rows go out as they are decoded, and memory whose size a file names comes from
+// NewPixelBlock.
 #pragma once
 
 #include <cstddef>

@@ -24,12 +24,12 @@ class Scene {
         : screen_(screen), picture_(picture), area_(area) {}
 
     void Uncover(const Box& box) const { Bring(box, box.x, box.y); }
-    void Bring(const Box& box, int x, int y) const {
-        Copy(picture_, box, x, y);
-    }  // of the new picture, to x, y
-    void Move(const Box& box, int x, int y) const { Copy(screen_, box, x, y); }  // of what the screen shows
-    void InvertFrame(const Box& box) const;                                      // its outermost pixels
-    void UncoverThrough(const std::array<uint8_t, 8>& pattern) const;            // where its bits are set
+    // A box of the new picture, or of what the screen shows, goes to x, y.
+    void Bring(const Box& box, int x, int y) const { Copy(picture_, box, x, y); }
+    void Move(const Box& box, int x, int y) const { Copy(screen_, box, x, y); }
+
+    void InvertFrame(const Box& box) const;                            // its outermost pixels
+    void UncoverThrough(const std::array<uint8_t, 8>& pattern) const;  // where its bits are set
 
  private:
     void Copy(IZelMMGC& source, const Box& box, int x, int y) const;

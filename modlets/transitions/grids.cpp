@@ -121,11 +121,10 @@ Effect BoxyRectangles(const Order& order) {
 
 // Large areas and short times get larger cells.
 Effect Bits(const Order& order, int shortestStep) {
+    constexpr int kMiddlingArea = 64 * 64, kLargeArea = 256 * 256, kShortTime = 500;
     const int64_t pixels = int64_t{order.width} * order.height;
-    const int side = std::max(order.chunk, pixels >= 65536  ? 3
-                                           : pixels >= 4096 ? 2
-                                                            : 1) *
-                     (order.duration < 500 ? 2 : 1);
+    const int least = 1 + (pixels >= kMiddlingArea) + (pixels >= kLargeArea);
+    const int side = std::max(order.chunk, least) * (order.duration < kShortTime ? 2 : 1);
     Effect effect = Cells(order, side, side);
     effect.shortestStep = shortestStep;
     return effect;

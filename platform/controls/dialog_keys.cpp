@@ -60,7 +60,7 @@ void MoveInGroup(WindowId control, bool backwards) {
     if (next == control) return;
     FocusControl(next);
     // The dot goes along with the focus.
-    if (ButtonKind(next) == kBsAutoRadioButton) PressButton(next);
+    if (ButtonKind(next) == kBsAutoRadioButton || ButtonKind(next) == kBsRadioButton) PressButton(next);
 }
 
 void PressId(WindowId dialog, int id) {

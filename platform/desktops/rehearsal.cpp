@@ -115,6 +115,8 @@ Rehearsal::Rehearsal(std::vector<Step> steps, std::string folder)
     SetPrompter(this);
     StartRehearsalClock(kClockStart);
     due_ = ClockMs();
+    // A piece may begin with a sound, before the player first sleeps.
+    if (!steps_.empty() && steps_.front().kind == Step::kListen) Perform(steps_[next_++]);
 }
 
 Rehearsal::~Rehearsal() { SetPrompter(nullptr); }

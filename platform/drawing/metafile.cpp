@@ -16,8 +16,9 @@ namespace {
 
 constexpr size_t kMostObjects = 0x10000;  // as many as a word can name
 constexpr size_t kMostSaved = 256;
-constexpr size_t kMostClipParts = 4096;  // each costs time at every later call
-constexpr size_t kLongestText = 8192;    // so that no width passes 32 bits
+constexpr size_t kMostClipParts = 4096;        // each costs time at every later call
+constexpr size_t kLongestText = 8192;          // so that no width passes 32 bits
+constexpr int64_t kMostFloodPixels = 1 << 27;  // in one playing: each flood looks at all that is visible
 constexpr int kLargestFont = 2048;
 
 // To the nearest whole number that is a coordinate.
@@ -93,9 +94,13 @@ class Player {
     void Select(size_t place);
     void Delete(size_t place);
     void Restore(int level);
+    std::optional<Region> MappedRegion(size_t place) const;
     void SelectClip(size_t place);
     void PolyPolygon(MetaWords& words);
     void FillRegion(size_t place, const Brush* brush, RasterOp op);
+    void FrameRegion(MetaWords& words);
+    void Flood(MetaWords& words, bool overColor);
+    void Paint(Region area, const Brush& brush);
     void Text(Point at, std::span<const uint8_t> bytes, MetaWords advances);
     void ExtText(MetaWords& words);
     void Blt(MetaKind kind, MetaWords& words);
@@ -106,6 +111,7 @@ class Player {
     Canvas::State callers_;
     Mapping frame_;  // from the frame to the surface
     bool hasViewport_ = false;
+    int64_t floodPixels_ = 0;
     State own_;
     std::vector<std::pair<State, Canvas::State>> saved_;
     std::vector<MetaObject> objects_;
@@ -238,14 +244,20 @@ void Player::Restore(int level) {
     saved_.resize(static_cast<size_t>(level - 1));
 }
 
+std::optional<Region> Player::MappedRegion(size_t place) const {
+    const MetaRegion* parts = Find<MetaRegion>(place);
+    if (parts == nullptr || parts->size() > kMostClipParts) return {};
+    Region region;
+    for (const Rect& part : *parts) region.Add(Ordered(Map(part)));
+    return region;
+}
+
 // Whatever is no region takes the metafile's own clip away.
 void Player::SelectClip(size_t place) {
     state_.clip = callers_.clip;
-    const MetaRegion* parts = Find<MetaRegion>(place);
-    if (parts == nullptr || parts->size() > kMostClipParts) return;
-    Region clip;
-    for (const Rect& part : *parts) clip.Add(Ordered(Map(part)));
-    if (state_.clip) clip.IntersectWith(*state_.clip);
+    std::optional<Region> clip = MappedRegion(place);
+    if (!clip) return;
+    if (state_.clip) clip->IntersectWith(*state_.clip);
     state_.clip = std::move(clip);
 }
 
@@ -323,6 +335,9 @@ bool Player::DrawOther(MetaKind kind, MetaWords& words) {
         }
         case kPaintRegion: FillRegion(words.Unsigned(), &state_.brush, kPatCopy); break;
         case kInvertRegion: FillRegion(words.Unsigned(), &state_.brush, kDstInvert); break;
+        case kFrameRegion: FrameRegion(words); break;
+        case kFloodFill: Flood(words, false); break;
+        case kExtFloodFill: Flood(words, words.Unsigned() == kMetaFloodsOverColor); break;
         case kTextOut: {
             const std::span<const uint8_t> text = words.Bytes(words.Unsigned());
             Text(words.YX(), text, MetaWords({}));
@@ -346,6 +361,60 @@ void Player::FillRegion(size_t place, const Brush* brush, RasterOp op) {
     const Brush selected = std::exchange(state_.brush, Brush(*brush));
     for (const Rect& part : *parts) canvas_.PatBlt(Map(part), op);
     state_.brush = selected;
+}
+
+void Player::Paint(Region area, const Brush& brush) {
+    if (state_.clip) area.IntersectWith(*state_.clip);
+    const Rect bounds = area.Bounds();
+    std::optional<Region> clip = std::exchange(state_.clip, std::move(area));
+    canvas_.FillRect(bounds, brush);
+    state_.clip = std::move(clip);
+}
+
+// The frame lies inside the region.
+void Player::FrameRegion(MetaWords& words) {
+    std::optional<Region> frame = MappedRegion(words.Unsigned());
+    const Brush* brush = Find<Brush>(words.Unsigned());
+    if (!frame || brush == nullptr) return;
+    const Point thickness = words.YX();
+    const int dx = std::max(1, Width(thickness.x)), dy = std::max(1, Height(thickness.y));
+    Region inner = *frame;
+    for (Point step : {Point(dx, 0), Point(-dx, 0), Point(0, dy), Point(0, -dy)}) {
+        Region moved = inner;
+        moved.Offset(step.x, step.y);
+        inner.IntersectWith(moved);
+    }
+    frame->Subtract(inner);
+    Paint(std::move(*frame), *brush);
+}
+
+// The brush may have any colours, so the flood first runs on a map of where it may go.
+void Player::Flood(MetaWords& words, bool overColor) {
+    constexpr Color kReached = Rgb(0, 0, 255);
+    const Color color = ReadMetaColor(words, own_.palette);
+    const Point from = Map(words.YX());
+    if (canvas_.PixelAt(from.x, from.y) == kNoColor) return;
+    auto isOpen = [&](int x, int y) { return (canvas_.surface().ColorAt(x, y) == color) == overColor; };
+    if (!isOpen(from.x, from.y)) return;
+    const Rect box = canvas_.ClipBox();
+    floodPixels_ += int64_t{box.width()} * box.height();
+    if (floodPixels_ > kMostFloodPixels) return;
+    Surface map(box.width(), box.height(), 4);
+    const uint32_t open = map.ValueOf(kWhite), closed = map.ValueOf(kBlack);
+    for (int y = 0; y < map.height(); ++y) {
+        for (int x = 0; x < map.width(); ++x)
+            map.SetPixelAt(x, y, isOpen(box.left + x, box.top + y) ? open : closed);
+    }
+    Canvas(map).FloodFill(from - box.origin(), kReached);
+    std::vector<Rect> runs;
+    for (int y = 0; y < map.height(); ++y) {
+        for (int x = 0; x < map.width(); ++x) {
+            const int left = x;
+            while (x < map.width() && map.ColorAt(x, y) == kReached) ++x;
+            if (x > left) runs.push_back(Rect(left, y, x, y + 1).Offset(box.left, box.top));
+        }
+    }
+    Paint(Region::OfRuns(std::move(runs)), state_.brush);
 }
 
 void Player::Text(Point at, std::span<const uint8_t> bytes, MetaWords advances) {
@@ -412,7 +481,7 @@ void Player::Blt(MetaKind kind, MetaWords& words) {
     const Rect target = Target(words);
     if (!UsesSource(TableOf(op))) return canvas_.PatBlt(target, op);
     if (kind == MetaKind::kBitBlt || kind == MetaKind::kStretchBlt) return;
-    if (const std::optional<DibView> dib = ReadMetaDib(words)) {
+    if (const std::optional<DibView> dib = ReadMetaDib(words, kMetaDibColors, own_.palette)) {
         canvas_.DrawDib(target, *dib, {from.x, from.y, from.x + size.x, from.y + size.y}, op);
     }
 }
@@ -421,12 +490,12 @@ void Player::Blt(MetaKind kind, MetaWords& words) {
 void Player::StretchDib(MetaKind kind, MetaWords& words) {
     const bool stretches = kind == MetaKind::kStretchDib;
     const RasterOp op = stretches ? words.Long() : kSrcCopy;
-    words.Unsigned();         // how its colours are meant
+    const int table = words.Unsigned();
     Point size = words.YX();  // or which rows there are
     const Point from = words.YX();
     if (!stretches) size = MetaWords(words).YX();
     const Rect target = Target(words);
-    const std::optional<DibView> dib = ReadMetaDib(words);
+    const std::optional<DibView> dib = ReadMetaDib(words, table, own_.palette);
     if (!dib) return;
     const int top = dib->topDown ? from.y : dib->height - from.y - size.y;
     canvas_.DrawDib(target, *dib, {from.x, top, from.x + size.x, top + size.y}, op);

@@ -59,10 +59,13 @@ enum class MetaKind : uint16_t {
     kExcludeClip = 0x0415,
     kIntersectClip = 0x0416,
     kEllipse = 0x0418,
+    kFloodFill = 0x0419,
     kRectangle = 0x041B,
     kSetPixel = 0x041F,
+    kFrameRegion = 0x0429,
     kTextOut = 0x0521,
     kPolyPolygon = 0x0538,
+    kExtFloodFill = 0x0548,
     kRoundRect = 0x061C,
     kPatBlt = 0x061D,
     kCreateRegion = 0x06FF,
@@ -82,7 +85,9 @@ constexpr int kMetaTransparent = 1, kMetaOpaque = 2;
 constexpr int kMetaAlternate = 1, kMetaWinding = 2;
 constexpr int kMetaSolidBrush = 0, kMetaNullBrush = 1, kMetaHatchBrush = 2, kMetaMaskBrush = 3,
               kMetaDibBrush = 5;
-constexpr int kMetaTextFills = 2, kMetaTextClips = 4;  // what kExtTextOut does with its rectangle
+constexpr int kMetaFloodsOverColor = 1;  // else kExtFloodFill floods up to its colour, as kFloodFill does
+constexpr int kMetaDibColors = 0, kMetaDibIndexes = 1;  // a bitmap's table: colours, or places in the palette
+constexpr int kMetaTextFills = 2, kMetaTextClips = 4;   // what kExtTextOut does with its rectangle
 
 // A stored draw mode is 1 more than a truth table of four bits: bit (2 x pen + destination).
 constexpr DrawMode DrawModeOfStored(int stored) {

@@ -29,10 +29,11 @@ Brush ReadBrush(MetaWords& words, const MetaPalette& palette) {
     return brush;
 }
 
-Brush ReadDibBrush(MetaWords& words) {
+Brush ReadDibBrush(MetaWords& words, const MetaPalette& palette) {
     const int style = words.Unsigned();
-    words.Unsigned();  // how its colours are meant
-    const std::optional<DibView> dib = ReadMetaDib(words);
+    const int table = words.Unsigned();
+    const std::optional<DibView> dib =
+        ReadMetaDib(words, style == kMetaMaskBrush ? kMetaDibColors : table, palette);
     if (!dib) return Brush::Solid(kGrey);
     const bool isMask = style == kMetaMaskBrush && dib->bitsPerPixel == 1;
     auto tile = std::make_shared<Surface>(std::min(dib->width, 8), std::min(dib->height, 8), isMask ? 1 : 32);
@@ -109,6 +110,25 @@ MetaRegion ReadRegion(MetaWords& words) {
     return region;
 }
 
+Color ColorOfIndex(const MetaPalette& palette, size_t index) {
+    return index < palette.size() ? palette[index] : kBlack;
+}
+
+// Its table has a word for each colour, so the rows begin earlier than in other bitmaps.
+std::optional<DibView> ParseIndexedDib(MetaWords words, const MetaPalette& palette) {
+    constexpr size_t kHeaderSize = 40, kBitsAt = 14, kColorsUsedAt = 32;
+    if (words.rest().size() < kHeaderSize) return {};
+    const size_t bits = MetaWords(words.rest().subspan(kBitsAt)).Unsigned();
+    const size_t used = MetaWords(words.rest().subspan(kColorsUsedAt)).Long();
+    if (bits > 8) return ParseDib(words.rest());
+    const std::span<const uint8_t> header = words.Bytes(kHeaderSize);
+    MetaWords indexes(words.Bytes(2 * (used != 0 ? used : size_t{1} << bits)));
+    std::optional<DibView> dib = ParseDib(header, words.rest());
+    if (!dib) return {};
+    for (Color& color : dib->colors) color = ColorOfIndex(palette, indexes.Unsigned());
+    return dib;
+}
+
 }  // namespace
 
 std::span<const uint8_t> MetaWords::Bytes(size_t count) {
@@ -152,15 +172,14 @@ Rect MetaWords::ForwardRect() {
 Color ReadMetaColor(MetaWords& words, const MetaPalette& palette) {
     constexpr uint32_t kPaletteIndex = 1;
     const uint32_t stored = words.Long();
-    if (stored >> 24 != kPaletteIndex) return stored & kWhite;
-    const size_t index = stored & 0xFFFF;
-    return index < palette.size() ? palette[index] : kBlack;
+    return stored >> 24 == kPaletteIndex ? ColorOfIndex(palette, stored & 0xFFFF) : stored & kWhite;
 }
 
-std::optional<DibView> ReadMetaDib(const MetaWords& words) {
+std::optional<DibView> ReadMetaDib(const MetaWords& words, int table, const MetaPalette& palette) {
     // A few packed bytes may claim any size, and are unpacked whole.
     constexpr int64_t kMostPackedPixels = 1 << 24;
-    std::optional<DibView> dib = ParseDib(words.rest());
+    std::optional<DibView> dib =
+        table == kMetaDibIndexes ? ParseIndexedDib(words, palette) : ParseDib(words.rest());
     if (!dib || dib->width <= 0 || dib->height <= 0) return {};
     if (dib->packing != DibPacking::kPlain && int64_t{dib->width} * dib->height > kMostPackedPixels)
         return {};
@@ -171,7 +190,7 @@ std::optional<MetaObject> ReadMetaObject(MetaKind kind, MetaWords& words, const 
     switch (kind) {
         case MetaKind::kCreatePen: return ReadPen(words, palette);
         case MetaKind::kCreateBrush: return ReadBrush(words, palette);
-        case MetaKind::kCreateDibBrush: return ReadDibBrush(words);
+        case MetaKind::kCreateDibBrush: return ReadDibBrush(words, palette);
         case MetaKind::kCreatePatternBrush: return ReadPatternBrush(words);
         case MetaKind::kCreateFont: return ReadFont(words);
         case MetaKind::kCreatePalette: return ReadPalette(words);

@@ -42,7 +42,8 @@ using MetaRegion = std::vector<Rect>;
 using MetaObject = std::variant<std::monostate, Pen, Brush, MetaFont, MetaPalette, MetaRegion>;
 
 Color ReadMetaColor(MetaWords& words, const MetaPalette& palette);
-std::optional<DibView> ReadMetaDib(const MetaWords& words);  // the rest of the record
+// The rest of the record; `table` is kMetaDibColors or kMetaDibIndexes.
+std::optional<DibView> ReadMetaDib(const MetaWords& words, int table, const MetaPalette& palette);
 
 // Nothing for a kind of record that creates no object.
 std::optional<MetaObject> ReadMetaObject(MetaKind kind, MetaWords& words, const MetaPalette& palette);

@@ -3,6 +3,7 @@
 //
 // The canvas also draws, on a white surface of that size (at most kLargestSide each way), so clips and reading
 // of pixels work as always. What is written straight into that surface is not recorded.
+// The canvas tells its recorder of each call: a new drawing call must do so too.
 #pragma once
 
 #include <initializer_list>

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdlib>
-#include <utility>
 
 #include "platform/controls/menus.h"
 #include "player/core/bytes.h"
@@ -23,7 +22,7 @@ constexpr Rect kParkingPlace(-150, -150, -100, -100);
 constexpr int kLargestWindow = 4096;
 constexpr Point kSmallestWindow(200, 50);
 
-PresentationHooks hooks;
+void (*menuShowBar)(bool, bool) = nullptr;
 
 // --- The author's settings ---
 
@@ -104,13 +103,12 @@ PresentationPlace GetPresentationRect(const Settings& settings) {
 bool HasCaption(uint32_t style) { return (style & kWsCaption) == kWsCaption; }
 
 Rect FullScreenRect(const Settings& settings, PresentationPlace place, uint32_t style, const Rect& insets) {
-    bool starting = hooks.isRunStarting && hooks.isRunStarting();
     Size screen = ScreenSize();
-    if (place.width >= screen.width) place.x = starting ? 0 : -insets.left;
-    if (place.height >= screen.height) place.y = starting ? 0 : -insets.top;
+    if (place.width >= screen.width) place.x = -insets.left;
+    if (place.height >= screen.height) place.y = -insets.top;
     if (settings.menuBar && !settings.caption) place.y = -GetMenuBarHeight();
     return WindowRectForClient(style, false, {place.x, place.y}, {place.width, place.height},
-                               starting ? PlaceCorner::kClient : PlaceCorner::kWindow);
+                               PlaceCorner::kWindow);
 }
 
 Rect FreeRect(const Settings& settings, PresentationPlace place, uint32_t style) {
@@ -119,11 +117,12 @@ Rect FreeRect(const Settings& settings, PresentationPlace place, uint32_t style)
                                PlaceCorner::kWindow);
 }
 
-// A caption that is about to go does not count: what stays is centred.
-void CentrePresentation(WindowId window, bool captionGoes) {
+// A caption that the author does not want does not count. It is about to go, or stays only for a menu bar's sake; then
+// it lies outside a screen that the presentation fills.
+void CentreOnScreen(WindowId window, const Settings& settings) {
     Rect frame = GetWindowRect(window);
     Size screen = ScreenSize();
-    int above = captionGoes ? CaptionRows() : 0;
+    int above = HasCaption(GetWindowStyle(window)) && !settings.caption ? CaptionRows() : 0;
     MoveWindowTo(window,
                  {(screen.width - frame.width()) / 2, (screen.height + above - frame.height()) / 2 - above});
 }
@@ -135,7 +134,7 @@ void SetSize(WindowId window, const Rect& rect) {
 
 }  // namespace
 
-void SetPresentationHooks(PresentationHooks newHooks) { hooks = std::move(newHooks); }
+void SetMenuBarShower(void (*showBar)(bool visible, bool overlay)) { menuShowBar = showBar; }
 
 PresentationPlace GetPresentationRect() { return GetPresentationRect(Settings()); }
 
@@ -176,7 +175,7 @@ void PlacePresentationWindow(WindowId window) {
 
 void ApplyPresentationWindowStyle(WindowId window, bool keepPlace) {
     Settings settings;
-    if (hooks.showMenuBar) hooks.showMenuBar(settings.menuBar, settings.menuOverlay || !settings.menuBar);
+    if (menuShowBar != nullptr) menuShowBar(settings.menuBar, settings.menuOverlay || !settings.menuBar);
 
     uint32_t style = GetWindowStyle(window);
     Rect insets = GetFrameInsets(window);
@@ -200,7 +199,7 @@ void ApplyPresentationWindowStyle(WindowId window, bool keepPlace) {
         SetSize(window, rect);
     } else if (!place.hasPlace || settings.centred) {
         SetSize(window, rect);
-        CentrePresentation(window, captionGoes);
+        CentreOnScreen(window, settings);
     } else {
         SetWindowPos(window, kInsertAtTop, {rect.left, rect.top, rect.width(), rect.height()},
                      kSwpNoZOrder | kSwpNoActivate);

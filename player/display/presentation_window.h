@@ -5,7 +5,6 @@
 // A window that shall have no caption is first made higher by one, which SetPresentationCaption then takes away.
 #pragma once
 
-#include <functional>
 #include <optional>
 
 #include "platform/windows/windows.h"
@@ -39,11 +38,6 @@ void PresentationMinMaxInfo(platform::MinMaxInfo& info);  // answers kWmGetMinMa
 // well, from the client area to where the main window's frame is measured from.
 std::optional<platform::Rect> ReadIconRect(NodeId icon, uint16_t item, bool toParent, bool bothCorners);
 
-// What the flowline engine has a hand in.
-struct PresentationHooks {
-    std::function<void(bool show, bool overlay)> showMenuBar;
-    std::function<bool()> isRunStarting;
-};
-void SetPresentationHooks(PresentationHooks hooks);
+void SetMenuBarShower(void (*showBar)(bool visible, bool overlay));  // start-up: the engine owns the bar
 
 }  // namespace player

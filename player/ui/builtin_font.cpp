@@ -12,10 +12,12 @@ struct BuiltinFont {
     const char* face;
 };
 
+constexpr uint8_t kSans = 0x22, kSerif = 0x12;  // both of variable pitch
+
 constexpr BuiltinFont kFonts[] = {
-    {1, 13, 400, 0x22, "Helv"},           {7, 14, 700, 0x22, "Helv"},           {8, 14, 700, 0x22, "Helv"},
-    {9, 14, 400, 0x22, "Helv"},           {10, 14, 700, 0x22, "Helv"},          {11, 12, 400, 0x12, ""},
-    {15, 20, 400, 0x22, "MS Sans Serif"}, {16, 24, 400, 0x22, "MS Sans Serif"},
+    {1, 13, 400, kSans, "Helv"},           {7, 14, 700, kSans, "Helv"},           {8, 14, 700, kSans, "Helv"},
+    {9, 14, 400, kSans, "Helv"},           {10, 14, 700, kSans, "Helv"},          {11, 12, 400, kSerif, ""},
+    {15, 20, 400, kSans, "MS Sans Serif"}, {16, 24, 400, kSans, "MS Sans Serif"},
 };
 
 }  // namespace

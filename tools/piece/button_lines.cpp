@@ -67,7 +67,7 @@ void AddDownSound(const StoredSound& sound, ButtonDef& def, Making& making) {
     constexpr auto kDown = static_cast<uint16_t>(ButtonState::kDown);
     TaggedItemList items;
     ItemSet(items, kFirstSoundListItem + kDown, sound.records);
-    ItemSet(items, kFirstSoundMediaItem + kDown, sound.media);
+    if (!sound.media.empty()) ItemSet(items, kFirstSoundMediaItem + kDown, sound.media);
     def.mediaRecord = making.AddRecord(kButtonSoundsRecord, items.bytes());
     uint8_t& flags = def[ButtonState::kDown].flags;
     flags =

@@ -106,7 +106,7 @@ StoredSound TakeStoredSound(const Statement& statement, PictureWords& words, Mak
     Bytes media = SaveMediaRecord({.source = TakeSource(statement, words, sound, making)});
     const std::optional<Bytes> records = ItemDuplicate(sound.items, kRecordListItem);
     if (!records) statement.Fail("this sound must be stored");
-    return {*records, std::move(media)};
+    return {*records, words.Take("bare") ? Bytes() : std::move(media)};
 }
 
 bool PrintMediaRecord(uint32_t, std::span<const uint8_t> bytes, int indent) {

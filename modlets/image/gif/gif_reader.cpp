@@ -99,7 +99,6 @@ class GifReader final : public ModletReader<GifReader, ZelNoData, IZelReceptorPi
 };
 
 void Describe(RegistryWriter& registry) {
-    constexpr uint8_t kYes = 1;
     registry.Entry(kGifCodec, IZelAgent::kId)
         .Text(kZelKeyName, "GIF")
         .Text(kZelKeyFileExts, "*.gif")
@@ -109,7 +108,7 @@ void Describe(RegistryWriter& registry) {
         .Text(kZelKeyFormat, kFormatName);
     registry.Entry(kGifCodec, IZelReader::kId)
         .Ids(kZelKeyUnderstoodReceptors, {IZelReceptorPixels::kId})
-        .Put(kZelKeyAgentAnimation, ZelDictType::kByte, &kYes, 1);
+        .Flag(kZelKeyAgentAnimation, true);
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <jerror.h>
 
+#include "modlets/framework/stream_bytes.h"
+
 namespace {
 
 // What a small damaged file may cost. Images that are stored in several passes are held whole until the last
@@ -67,9 +69,8 @@ void JpegDecoder::Connect() {
 
 // A file that is cut off ends here as if it were whole: libjpeg fills what is missing.
 void JpegDecoder::Refill() {
-    int32_t done = 0;
-    (void)stream_.Read(buffer_, sizeof(buffer_), &done);
-    if (done <= 0) {
+    size_t done = ReadSome(stream_, buffer_);
+    if (done == 0) {
         if (isAtStart_) Fail(JERR_INPUT_EMPTY);
         buffer_[0] = 0xFF;
         buffer_[1] = JPEG_EOI;
@@ -77,7 +78,7 @@ void JpegDecoder::Refill() {
     }
     isAtStart_ = false;
     source_.next_input_byte = buffer_;
-    source_.bytes_in_buffer = static_cast<size_t>(done);
+    source_.bytes_in_buffer = done;
 }
 
 void JpegDecoder::Skip(long count) {

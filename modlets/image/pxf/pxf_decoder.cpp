@@ -13,11 +13,12 @@ namespace {
 
 using enum ZelPixelType;
 
-constexpr size_t kHeaderSize = 512, kLevelCount = 7;
+constexpr size_t kHeaderSize = 512, kHeaderTextSize = 18, kLevelCount = 7;
 constexpr size_t kTileSide = 128, kBlockSize = kTileSide * kTileSide;
 constexpr size_t kMostPackedBytes = 4 * kBlockSize;  // that are looked at; the worst packing takes half of it
 constexpr uint32_t kVersion = 100, kLongestSide = 65535;
 constexpr ZelError kCutOff = ZelError::kNoMemory;  // what this reader answers for a file that ends early
+constexpr uint8_t kRun = 0x80;                     // in a control byte of packed data
 
 enum Unit : uint32_t { kPerInch, kPerCentimetre };
 enum ColorModel : uint32_t { kRgbModel, kCmykModel, kGreyModel };
@@ -30,7 +31,7 @@ struct Header {
 ZelError ReadHeader(IZelStream& stream, Header& header) {
     uint8_t bytes[kHeaderSize];
     if (ReadSome(stream, bytes) < kHeaderSize) return kCutOff;
-    const auto field = [&](size_t index) { return Little32(bytes + 18 + 4 * index); };
+    const auto field = [&](size_t index) { return Little32(bytes + kHeaderTextSize + 4 * index); };
     header = {field(0), field(1), field(2), field(3), field(4), field(5), field(6)};
     const auto isSide = [](uint32_t pixels) { return pixels >= 1 && pixels <= kLongestSide; };
     const bool isSound = header.version == kVersion && header.model <= kGreyModel &&
@@ -77,8 +78,8 @@ size_t TilesFor(int32_t pixels) { return (static_cast<size_t>(pixels) + kTileSid
 // A control byte counts the copies of one value (with its high bit) or the plain bytes that follow.
 void Unpack(std::span<const uint8_t> packed, std::span<uint8_t> block) {
     while (packed.size() >= 2 && !block.empty()) {
-        const bool isRun = (packed[0] & 0x80) != 0;
-        size_t count = std::min<size_t>(packed[0] & 0x7F, block.size());
+        const bool isRun = (packed[0] & kRun) != 0;
+        size_t count = std::min<size_t>(packed[0] % kRun, block.size());
         if (isRun) {
             std::fill_n(block.data(), count, packed[1]);
         } else {

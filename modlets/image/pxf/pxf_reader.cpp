@@ -12,9 +12,8 @@ class PxfReader final : public ModletStrictReader<PxfReader, ZelNoData, IZelRece
  public:
     using ModletStrictReader::ModletStrictReader;
 
-    ZelError CanRead(const ZelStorageMedium&, int32_t) override {
-        return ZelError::kOk;
-    }  // reading will show
+    // Reading will show.
+    ZelError CanRead(const ZelStorageMedium&, int32_t) override { return ZelError::kOk; }
 
     ZelError Read(IZelReceptor* receptor, const ZelID& receptorId) override {
         if (receptor == nullptr || receptorId != IZelReceptorPixels::kId) return ZelError::kBadArgument;

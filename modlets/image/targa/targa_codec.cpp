@@ -215,7 +215,6 @@ class TargaWriter final : public ModletWriter<TargaWriter, TargaCodecState, IZel
 };
 
 void Describe(RegistryWriter& registry) {
-    constexpr uint8_t kNo = 0, kYes = 1;
     registry.Entry(kTargaCodec, IZelAgent::kId)
         .Text(kZelKeyName, "Targa")
         .Text(kZelKeyFileExts, "*.tga")
@@ -225,10 +224,10 @@ void Describe(RegistryWriter& registry) {
         .Text(kZelKeyFormat, kFormatName);
     registry.Entry(kTargaCodec, IZelWriter::kId)
         .Ids(kZelKeyProvidedReceptors, {IZelReceptorPixels::kId})
-        .Put(kZelKeyHasUI, ZelDictType::kByte, &kYes, 1);
+        .Flag(kZelKeyHasUI, true);
     registry.Entry(kTargaCodec, IZelReader::kId)
         .Ids(kZelKeyUnderstoodReceptors, {IZelReceptorPixels::kId})
-        .Put(kZelKeyHasUI, ZelDictType::kByte, &kNo, 1);
+        .Flag(kZelKeyHasUI, false);
 }
 
 }  // namespace

@@ -17,8 +17,8 @@ struct TargaOptions {
 
 class TargaEncoder {
  public:
-    static bool Takes(
-        const ZelPixelFormat& format);  // RGB, RGBA or indexed, and not too large for the header
+    // RGB, RGBA or indexed, and not too large for the header.
+    static bool Takes(const ZelPixelFormat& format);
     // The stream is open for writing, and must outlive the encoder.
     TargaEncoder(IZelStream& stream, const ZelPixelFormat& format, TargaOptions options);
 

@@ -12,8 +12,8 @@ using enum ZelPixelType;
 
 constexpr ZelID kTiffAgent = "9CA092D8-BDFA-11CF-860D-000502D0A999";
 constexpr char kFormatName[] = "kZelCfFormat_TIFF";
-constexpr int kMostEndings =
-    16;  // calls of EndPixels for a receptor that keeps saying that it has had enough
+// Calls of EndPixels for a receptor that keeps saying that it has had enough.
+constexpr int kMostEndings = 16;
 
 std::vector<ZelPixelType> TypesOffered(ZelPixelType own) {
     switch (own) {

@@ -92,6 +92,7 @@ struct KemtrixData : HostServices<IZelHostValue, IZelHostDialogs, IZelHostPlayer
     using HostServices::HostServices;
     TextFile file;
     std::string filterMask;
+    bool isStarted = false;
 };
 
 class KemtrixScript final : public ZelInterface<KemtrixScript, IZelMMXScript, KemtrixData> {
@@ -105,8 +106,9 @@ class KemtrixScript final : public ZelInterface<KemtrixScript, IZelMMXScript, Ke
         const auto answer = [&](const auto& result) {
             if (result) call.Return(*result);
         };
+        // An object that is back after a resume has never heard "new".
+        if (info->method == kNew || !data().isStarted) Start();
         switch (info->method) {
-            case kNew: Start(); break;
             case kFileName: call.Return(file.name()); break;
             case kStatus: call.Return(static_cast<int32_t>(file.status)); break;
             case kError: (void)call.Return(FileStatusText(call.Integer(1))); break;
@@ -135,7 +137,7 @@ class KemtrixScript final : public ZelInterface<KemtrixScript, IZelMMXScript, Ke
             case kDelete: file.Delete(); break;
             case kVersion: (void)call.Return("Kemtrix for Marquell 6.0 (1.0.4 Dec  9 1997)"); break;
             case kGetOsDirectory: call.Return(platform::WindowsFolder()); break;
-            default: break;  // files of this machine have no finder info
+            default: break;  // "new" is done, and files of this machine have no finder info
         }
         return ZelError::kOk;
     }
@@ -146,6 +148,7 @@ class KemtrixScript final : public ZelInterface<KemtrixScript, IZelMMXScript, Ke
         (void)ModletCreate(host(), kZelFile, file);
         data().file.Start(std::move(file));
         data().filterMask.clear();
+        data().isStarted = true;
     }
 
     // As the piece finds its files, else as given. The piece's folder is the current one afterwards.

@@ -34,11 +34,10 @@ class WavStream final : public SoundStream<WavStream, SoundFile> {
 };
 
 void Describe(RegistryWriter& registry) {
-    constexpr uint8_t kYes = 1;
     DescribeSoundReader(registry, kWav);
     registry.Entry(kWav.classId, IZelWriter::kId)
         .Ids(kZelKeyProvidedReceptors, {IZelReceptorSoundBuffer::kId})
-        .Put(kZelKeyHasUI, ZelDictType::kByte, &kYes, 1);
+        .Flag(kZelKeyHasUI, true);
 }
 
 }  // namespace

@@ -13,7 +13,7 @@ uint32_t lastId = 0;
 // Inverting ink and the soft edges of letters change when they are drawn over themselves. So where an object is to be
 // drawn under others, these get their ground anew.
 void RecomposeUnder(const Rect& above, DisplayObject& object, RList& running) {
-    if (object.pass == kWindowPass || object.CoversFrame()) return;
+    if (object.CoversFrame()) return;
     for (const Rect& rect : object.redrawSelf.rects()) running.AddRect(Intersect(rect, above));
     if (DisplayList* members = object.members();
         members != nullptr && !Intersect(object.Frame(), above).empty()) {
@@ -88,10 +88,22 @@ void DisplayList::CollectLayerUpdates(RList& running, DrawPasses passes) const {
     std::vector<DisplayObjectPtr> all = Snapshot();
     for (const DisplayObjectPtr& object : all | std::views::reverse) {
         if ((object->pass & passes) == 0) continue;
-        RecomposeUnder(above, *object, running);
+        if (object->pass != kWindowPass) RecomposeUnder(above, *object, running);
         object->CollectUpdates(running, passes);
         if (object->visible) above = Union(above, object->PaintedArea());
     }
+}
+
+// Only pictures: movies and sprites in the window's pass look after their own pixels.
+RList DisplayList::DirectAreasUnderOthers() const {
+    RList areas;
+    Rect above;
+    for (const DisplayObjectPtr& object : objects_ | std::views::reverse) {
+        if (object->pass != kWindowPass || !object->visible) continue;
+        if (object->members() != nullptr) RecomposeUnder(above, *object, areas);
+        above = Union(above, object->PaintedArea());
+    }
+    return areas;
 }
 
 void DisplayList::DrawLayerObjects(RList& running, DrawPasses passes, Canvas& canvas) const {

@@ -38,6 +38,8 @@ class DisplayList {
     // --- The two halves of a pass over the objects in `passes` ---
     // Adds the areas whose ground must be laid anew.
     void CollectLayerUpdates(RList& running, DrawPasses passes) const;
+    // More such areas of the window's pass. They are kept apart, since no transition must run for their sake.
+    RList DirectAreasUnderOthers() const;
     // Draws over the running areas and each object's own, which join them.
     void DrawLayerObjects(RList& running, DrawPasses passes, Canvas& canvas) const;
 

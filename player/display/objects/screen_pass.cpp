@@ -6,6 +6,7 @@
 #include "platform/system/clock.h"
 #include "platform/windows/windows.h"
 #include "player/display/objects/display_list.h"
+#include "player/display/objects/sound_service.h"
 
 namespace player {
 
@@ -88,12 +89,18 @@ void DrawDisplayObjects(DrawPasses passes, RList& running, Surface* below, Canva
 
     std::optional<Canvas> source;
     if (below != nullptr) source.emplace(*below);
-    if (!source) {
-        Fill(running, screen.background, canvas);
-    } else if (reveal) {
+    auto layGround = [&](const RList& areas) {
+        source ? Copy(areas, *source, canvas) : Fill(areas, screen.background, canvas);
+    };
+    if (source && reveal) {
         reveal(running, *source, canvas);
     } else {
-        Copy(running, *source, canvas);
+        layGround(running);
+    }
+    if (isWindow) {
+        RList under = list.DirectAreasUnderOthers();
+        layGround(under);
+        running.MoveFrom(under);
     }
     list.DrawLayerObjects(running, passes, canvas);
     if (!isWindow || !source) return;
@@ -128,13 +135,20 @@ void Compose(const RevealHook& reveal) {
     }
 }
 
+void (*soundService)() = [] {};
+
 }  // namespace
+
+void SetSoundService(void (*service)()) { soundService = service; }
+
+void ServiceSound() { soundService(); }
 
 void ScreenUpdateNow(const RevealHook& reveal) {
     if (std::exchange(screen.inPass, true)) return;
     struct Guard {
         ~Guard() { screen.inPass = false; }
     } guard;
+    ServiceSound();
     if (screen.window != kNoWindow && !screen.client.empty()) Compose(reveal);
     PresentationDisplayList().PurgeErasedObjects();
     // A part of the window may have been uncovered while a transition waited.

@@ -38,20 +38,19 @@ constexpr StretchMode kImageStretch = StretchMode::kBlackOnWhite;
 }  // namespace
 
 PictureBitmap::PictureBitmap(const PigRecord& record, uint16_t slot) : record_(record) {
-    auto partAt = [&](size_t field) -> std::optional<std::span<const uint8_t>> {
-        if (record.LongAt(field) == 0) return {};
+    auto partAt = [&](size_t field) {
         return From(record.bytes, static_cast<int64_t>(field) + 4 + record.LongAt(field));
     };
     if (record.opcode == kPigDibInline) {
-        source = record.RectAt(10);
-        destination = record.RectAt(18);
-        mask = partAt(30);
-        image = From(record.bytes, int64_t{38} + record.LongAt(34));
+        source = record.RectAt(kInlineSourceAt);
+        destination = record.RectAt(kInlineDestinationAt);
+        if (record.LongAt(kInlineMaskDistanceAt) != 0) mask = partAt(kInlineMaskDistanceAt);
+        image = partAt(kInlineImageDistanceAt);
     } else {
-        recordId = MakeId(slot, static_cast<unsigned>(record.LongAt(10)));
-        source = record.RectAt(14);
-        destination = record.RectAt(22);
-        hitMask = partAt(50);
+        recordId = MakeId(slot, static_cast<unsigned>(record.LongAt(kRefRecordNumberAt)));
+        source = record.RectAt(kRefSourceAt);
+        destination = record.RectAt(kRefDestinationAt);
+        if (record.LongAt(kRefHitMaskDistanceAt) != 0) hitMask = partAt(kRefHitMaskDistanceAt);
     }
 }
 
@@ -59,8 +58,8 @@ bool PictureBitmap::Load() {
     if (record_.opcode == kPigDibInline) return true;
     loaded_ = LoadRecord(recordId);
     if (!loaded_) return false;
-    if (record_.LongAt(42) != -1) mask = From(loaded_->bytes, record_.LongAt(42));
-    image = From(loaded_->bytes, record_.LongAt(46));
+    if (const int32_t at = record_.LongAt(kRefMaskOffsetAt); at != -1) mask = From(loaded_->bytes, at);
+    image = From(loaded_->bytes, record_.LongAt(kRefImageOffsetAt));
     return true;
 }
 

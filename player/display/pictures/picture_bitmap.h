@@ -2,11 +2,7 @@
 //
 // An image is a bitmap header directly followed by its rows; its colours are those of the last colour table. A mask
 // is a whole two-colour bitmap of the image's size whose ones are the opaque pixels; elsewhere the image is white.
-// Both lie in the record itself (kPigDibInline) or in a bitmap record of the same file (kPigDibRef):
-//
-//   inline      10 source   18 destination   30 mask's offset from 34, or 0   34 image's offset from 38
-//   reference   10 record number   14 source   22 destination   42 mask's offset there, or -1   46 image's offset
-//               50 offset from 54 of a mask in this record that serves hit tests only, or 0
+// Both lie in the record itself (kPigDibInline) or in a bitmap record of the same file (kPigDibRef).
 #pragma once
 
 #include <optional>
@@ -17,6 +13,19 @@
 #include "player/store/records/record_cache.h"
 
 namespace player {
+
+// The fields of the two records. A distance counts from the end of its own field, an offset from the start of the
+// bitmap record.
+constexpr size_t kInlineSourceAt = 10;
+constexpr size_t kInlineDestinationAt = 18;
+constexpr size_t kInlineMaskDistanceAt = 30;  // 0: none
+constexpr size_t kInlineImageDistanceAt = 34;
+constexpr size_t kRefRecordNumberAt = 10;
+constexpr size_t kRefSourceAt = 14;
+constexpr size_t kRefDestinationAt = 22;
+constexpr size_t kRefMaskOffsetAt = 42;  // -1: none
+constexpr size_t kRefImageOffsetAt = 46;
+constexpr size_t kRefHitMaskDistanceAt = 50;  // of a mask that serves hit tests only; 0: none
 
 // Each part reaches from its header to the end of its record, and is empty when it would begin outside.
 struct PictureBitmap {

@@ -8,6 +8,7 @@
 #include "player/display/drawing/dib_tools.h"
 #include "player/display/drawing/piece_palette.h"
 #include "player/display/pictures/ole_record.h"
+#include "player/display/pictures/picture_bitmap.h"
 #include "player/store/records/record_swap.h"
 
 namespace player {
@@ -79,10 +80,10 @@ bool SwapFields(uint16_t opcode, ByteSwapper record, IndexMaps& maps) {
     if (record.direction() == SwapDirection::kToNative) whileNative();
 
     if (opcode == kPigDibRef) {
-        SwapBitmapHeader(record, 50, true);
+        SwapBitmapHeader(record, kRefHitMaskDistanceAt, true);
     } else if (opcode == kPigDibInline) {
-        SwapBitmapHeader(record, 30, true);
-        SwapBitmapHeader(record, 34, false);
+        SwapBitmapHeader(record, kInlineMaskDistanceAt, true);
+        SwapBitmapHeader(record, kInlineImageDistanceAt, false);
     } else if (opcode == kPigPolygon) {
         record.Longs(head.size, std::min<size_t>(record.Short(14), (record.size() - head.size) / 4));
     } else if (auto converter = bodyConverters.find(opcode); converter != bodyConverters.end()) {

@@ -182,6 +182,7 @@ bool Dissolve(const Reveal& reveal) {
 bool PatternDissolve(const Reveal& reveal) {
     constexpr uint8_t kRowPairs[][2] = {{0xAA, 0x00}, {0xAA, 0x55}, {0xFF, 0x55}, {0xFF, 0xFF}};
     platform::Canvas window = reveal.window;
+    window.state.brushOrigin = window.state.viewportOrigin;  // the same pixels wherever the window stands
     window.state.textColor = platform::kBlack;
     window.state.backColor = platform::kWhite;
     return InSteps(reveal, std::size(kRowPairs), [&](int step) {

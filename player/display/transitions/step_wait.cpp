@@ -5,6 +5,7 @@
 
 #include "platform/system/clock.h"
 #include "player/display/objects/screen_pass.h"
+#include "player/display/objects/sound_service.h"
 #include "player/ui/input_polling.h"
 
 namespace player {
@@ -13,7 +14,6 @@ namespace {
 
 constexpr int32_t kFrameTime = 16, kLongestSleep = 40;
 
-void (*serviceSound)() = [] {};
 uint32_t lastStepBegan = 0;
 
 int32_t Since(uint32_t time) { return static_cast<int32_t>(platform::ClockMs() - time); }
@@ -26,7 +26,7 @@ int32_t DueTime(int32_t duration, int count, int step) {
 std::optional<int32_t> WaitUntil(uint32_t start, int32_t due, int32_t duration) {
     for (;;) {
         if (CheckEscapeKey(ScreenWindow())) return std::nullopt;
-        serviceSound();
+        ServiceSound();
         int32_t now = Since(start);
         if (now >= due) return now;
         int32_t sleep = std::clamp(due - now, kFrameTime, kLongestSleep);
@@ -55,7 +55,5 @@ bool CellPace::WaitForNext() {
     elapsed_ = now.value_or(elapsed_);
     return now.has_value();
 }
-
-void SetTransitionSoundService(void (*service)()) { serviceSound = service; }
 
 }  // namespace player

@@ -24,6 +24,4 @@ class CellPace {
     int32_t elapsed_ = -1;  // when the clock was last asked
 };
 
-void SetTransitionSoundService(void (*service)());  // start-up: keeps a sound playing meanwhile
-
 }  // namespace player

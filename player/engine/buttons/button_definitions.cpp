@@ -166,10 +166,10 @@ void PlayButtonStateSound(ButtonRef button, ButtonState state) {
                              static_cast<uint16_t>(first + static_cast<int>(owner)));
     };
     std::optional<Bytes> list = item(kFirstSoundListItem), media = item(kFirstSoundMediaItem);
-    if (!list || !media) return;
+    if (!list) return;
     IconRecordList records(*list);
     IconRecordListSetHead(records, MakeId(button.slot, 0));
-    soundPlayer(std::move(records), std::move(*media));
+    soundPlayer(std::move(records), media.value_or(Bytes()));
 }
 
 void SetButtonSoundPlayer(void (*play)(IconRecordList, Bytes)) { soundPlayer = play; }

@@ -290,7 +290,7 @@ void StartMenus() {
     systemMenu = platform::GetSystemMenu(GetMainWindow());
     SetResponseHandler(kPullDownMenuResponse, HandleMenuResponse);
     SetFunctionHandlers(kFunctions);
-    SetPresentationHooks({.showMenuBar = MenuShowBar, .isRunStarting = {}});
+    SetMenuBarShower(MenuShowBar);
     SetRunStateHandler(RunStateModule::kMenus, {.startNew = StartNew,
                                                 .restore = Restore,
                                                 .save = Save,

@@ -1,6 +1,7 @@
 // The engine's side of Find (find.h): one search at a time, the list of its hits, and the highlight on what was found.
 // A background search that is not done within its first slice of time goes on as a task. The hits and the places of the
-// page dialogs are part of the run state; a search that still runs is not.
+// page dialogs are part of the run state; a search that still runs is not: pausing the run, as each
+// save does, ends it and closes the dialogs.
 #pragma once
 
 #include <functional>

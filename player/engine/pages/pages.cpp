@@ -50,7 +50,7 @@ ScriptValue FindText(const CallArguments& arguments) {
         StopSearch();
         return 1;
     }
-    if (range != 0 && !NodeIsType6or15(range) && !NodeIsContainerType(NodeGetType(range))) return 0;
+    if (arguments.Has(1) && !NodeIsType6or15(range) && !NodeIsContainerType(NodeGetType(range))) return 0;
     return HotTextSearch(arguments.Text(0), {.range = range,
                                              .matchType = arguments.Integer(2),
                                              .partsOfWords = arguments.Integer(3) != 0,

@@ -233,6 +233,11 @@ class DriverMovieObject final : public MovieObject {
         if (isHeld_) resumeFrame_ = currentFrame_;
     }
 
+    void GoOnFrom(int32_t frame) override {
+        isHeld_ = true;
+        MoveTo(frame, true);
+    }
+
     // The play that is held counts when it goes on.
     void Hold() {
         if (std::exchange(isHeld_, true)) return;

@@ -59,8 +59,11 @@ class FrameMovieObject final : public MovieObject {
         currentFrame_ = frame;
         if (!movie_) return;
         const Rect changes = movie_->FrameMovieBounds(frame).Offset(bounds.left, bounds.top);
-        (movie_->ink() == MovieInk::kOpaque ? InvalidateDisplayObjectA : InvalidateDisplayObject)(*this,
-                                                                                                  changes);
+        if (movie_->ink() == MovieInk::kOpaque) {
+            InvalidateDisplayObjectA(*this, changes);
+        } else {
+            InvalidateDisplayObject(*this, changes);
+        }
     }
 
     void Advance() override {

@@ -77,6 +77,9 @@ uint16_t ExecMediaIcon(const IconExecMessage& message) {
         case kMsgBranch: Branch(message.icon); break;
         case kMsgJumpFrom: JumpToSyncPoint(message.icon, message.param); break;
         case kMsgRun: Run(message.icon); break;
+        // A sync point that was entered during a call would keep that from ever returning.
+        case kMsgCallAway: SyncSend(message.icon, SyncMessage::kSuspend); break;
+        case kMsgCallBack: SyncSend(message.icon, SyncMessage::kResume); break;
         case kMsgChildDone: EventResetSuspended(message.param); break;
         default: break;
     }

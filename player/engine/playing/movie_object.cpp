@@ -43,6 +43,10 @@ int32_t MovieObject::ClampedFrame(int32_t numberFrom1) const {
     return std::clamp(numberFrom1, 1, lastFrame() + 1) - 1;
 }
 
+bool MovieObject::IsInRange(int32_t frame) const {
+    return frame >= std::min(fromFrame_, toFrame_) && frame <= std::max(fromFrame_, toFrame_);
+}
+
 void MovieObject::SetUpMovie() {
     pausedByScript_ = false;
     playMode_ = Setting(icon_, kMoviePlay);
@@ -52,8 +56,8 @@ void MovieObject::SetUpMovie() {
     toFrame_ = ClampedFrame(IconPropLong(icon_, kMovieLastFrameExpression, lastFrame() + 1));
     const std::optional<ScriptValue> rate = IconPropValue(icon_, kMovieRateExpression);
     rate_ = rate ? ValueToReal(*rate) : OwnRate();
-    if (currentFrame_ == (rate_ < 0 ? fromFrame_ : toFrame_))
-        currentFrame_ = kNoFrame;  // once more from its start
+    // One that stands at its end plays once more from its start.
+    if (currentFrame_ == (rate_ < 0 ? fromFrame_ : toFrame_)) currentFrame_ = kNoFrame;
     SetMovieTiming(false);
     AfterSetUp();
 }
@@ -91,9 +95,7 @@ void MovieObject::SetMovieTiming(bool movesDriver) {
         playTime_ = Milliseconds((std::abs(endFrame_ - startFrame_) + 1.0) * 1000 / Speed());
     }
 
-    const int32_t frame = CurrentFrame();
-    if (frame < std::min(fromFrame_, toFrame_) || frame > std::max(fromFrame_, toFrame_))
-        MoveTo(startFrame_, movesDriver);
+    if (!IsInRange(CurrentFrame())) MoveTo(startFrame_, movesDriver);
     RestartClock();
     pausedByEvent_ = false;
 
@@ -133,7 +135,7 @@ void MovieObject::OptionChanged(uint16_t property, const ScriptValue& value) {
 // --- Playing ---
 
 void MovieObject::Replay() {
-    currentFrame_ = kNoFrame;
+    MoveTo(startFrame_, false);  // of the last play, if the new range holds it
     SetUpMovie();
 }
 
@@ -198,7 +200,9 @@ void MovieObject::FinishRestoring() {
     if (icon_ != TrailerOf(*this).icon || LoadMovieFrames(icon_) != MovieLoad::kLoaded)
         return MarkObjectErased(*this);
     if (currentFrame_ > lastFrame()) currentFrame_ = kNoFrame;
+    const int32_t saved = currentFrame_;
     SetUpMovie();
+    if (IsInRange(saved) && saved != endFrame_) GoOnFrom(saved);
     SetObjectAnimating(*this, true);  // also one that is over, since the walk may wait for that
 }
 

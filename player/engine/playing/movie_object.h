@@ -55,6 +55,7 @@ class MovieObject : public DisplayObject {
     virtual void AfterSetUp() {}
     virtual void AfterRangeChange() {}
     virtual void AfterRateChange() {}
+    virtual void GoOnFrom(int32_t /*frame*/) {}  // in a new session, for a driver has forgotten it
 
     void RestartClock();  // as far into the range as the current frame is
     int32_t lastFrame() const { return std::max(data_.frameCount - 1, 0); }
@@ -77,6 +78,7 @@ class MovieObject : public DisplayObject {
  private:
     double Speed() const;
     int32_t ClampedFrame(int32_t numberFrom1) const;
+    bool IsInRange(int32_t frame) const;
     void FinishRestoring();
     void NoteEnd();
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "platform/system/clock.h"
-#include "player/display/transitions/step_wait.h"
+#include "player/display/objects/sound_service.h"
 #include "player/engine/buttons/button_definitions.h"
 #include "player/engine/playing/media_icon.h"
 #include "player/engine/playing/media_member.h"
@@ -174,8 +174,10 @@ int32_t SoundIconRateFromProperty(NodeId icon) {
 void PlayButtonSound(IconRecordList records, Bytes stored) {
     StopSound();
     const auto media = std::make_shared<MediaObject>();
-    const ErrorCode error = media->Load(kRootIcon, stored);
-    media->importer = MediaImport(kRootIcon, std::move(records), media->importer.GetFormat());
+    const bool isOld = stored.empty();  // such a button has only the records
+    const ErrorCode error = isOld ? ErrorCode::kOk : media->Load(kRootIcon, stored);
+    const std::string format = isOld ? kOldSoundFormat : media->importer.GetFormat();
+    media->importer = MediaImport(kRootIcon, std::move(records), format);
     PlaySound(kRootIcon, media, error, {}, false);
 }
 
@@ -312,7 +314,7 @@ void InitSoundChannel() {
     SetTriggerHandler(TriggerKind::kSound, SoundTriggerFired);
     SetVariableHandlers(kVariables);
     SetButtonSoundPlayer(PlayButtonSound);
-    SetTransitionSoundService(PumpSound);
+    SetSoundService(PumpSound);
     // Whatever waited for the sound has gone before, and must not be run now.
     const auto abandon = [] {
         sound.waitingIcon = sound.preloadIcon = 0;

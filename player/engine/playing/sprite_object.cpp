@@ -4,6 +4,7 @@
 
 #include "platform/windows/messages.h"
 #include "player/core/geometry.h"
+#include "player/display/objects/display_list.h"
 #include "player/display/objects/screen_pass.h"
 #include "player/engine/showing/animation.h"
 #include "player/engine/showing/display_icon.h"
@@ -291,6 +292,12 @@ DisplayObjectPtr ModletMediaOpen(NodeId icon) {
 ModletSpritePtr SpriteOfIcon(NodeId icon) {
     SpriteObject* const object = AsSprite(FindIconObject(ObjectKind::kDisplay, icon).get());
     return object == nullptr ? nullptr : object->sprite();
+}
+
+void SendIdleToSprites() {
+    for (const DisplayObjectPtr& object : PresentationDisplayList().Snapshot()) {
+        if (SpriteObject* const sprite = AsSprite(object.get())) sprite->Send(kWantsIdle, Event::kIdle);
+    }
 }
 
 void StartSpriteObjects() {

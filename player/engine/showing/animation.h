@@ -7,8 +7,8 @@
 
 namespace player {
 
-void SetObjectAnimating(DisplayObject& iconObject,
-                        bool animating);  // it gets DisplayObject::Step until that is over
+// It gets DisplayObject::Step until that is over.
+void SetObjectAnimating(DisplayObject& iconObject, bool animating);
 void QueueAnimationTask();
 void PauseAnimation(bool paused);  // the task, and the clocks of motions
 bool AnimationTick();              // false when nothing wants another

@@ -13,9 +13,8 @@ class DisplayIconObject final : public GroupObject {
     DisplayIconObject(const Rect& frame, bool coversFrame);
 
     ErrorCode MakeMembers(const Picture& picture);  // once it is an icon object
-    Point offset() const {
-        return placedFrame_.origin() - storedFrame_.origin();
-    }  // from where its record has it
+    // From where its record has it.
+    Point offset() const { return placedFrame_.origin() - storedFrame_.origin(); }
 
     void Draw(Canvas& canvas, DrawPasses passes) override;
     void CollectUpdates(RList& running, DrawPasses passes) override;

@@ -44,6 +44,16 @@ bool FixedPoint(NodeId icon, const Rect& bounds, Point& centre) {
     return topLeft.has_value();
 }
 
+// An edge beyond the range of coordinates would come round on the other side, and the object lie across the window.
+Rect CentredWithinRange(Point centre, const Rect& bounds) {
+    auto way = [](int by, int low, int high) {
+        return std::min(std::max(by, INT16_MIN - low), INT16_MAX - high);
+    };
+    Point now = GetRectCenter(bounds);
+    return bounds.Offset(way(centre.x - now.x, bounds.left, bounds.right),
+                         way(centre.y - now.y, bounds.top, bounds.bottom));
+}
+
 }  // namespace
 
 std::optional<Point> ReadIconPoint(NodeId icon, uint16_t item, size_t at) {
@@ -129,7 +139,7 @@ bool DisplayPositionPoint(NodeId icon, const Rect& bounds, Point& centre, Displa
 
 void CenterObjectOn(DisplayObject& object, Point centre) {
     object.TakeNatural();
-    object.SetBounds(CenterRectOnPoint(centre, object.bounds));
+    object.SetBounds(CentredWithinRange(centre, object.bounds));
 }
 
 void MoveObjectTo(DisplayObject& object, Point topLeft) {
@@ -142,7 +152,7 @@ void MoveObjectTo(DisplayObject& object, Point topLeft) {
 }
 
 void MoveObjectCenterTo(DisplayObject& object, Point centre) {
-    Point topLeft = CenterRectOnPoint(centre, object.bounds).origin();
+    Point topLeft = CentredWithinRange(centre, object.bounds).origin();
     if (topLeft != object.bounds.origin()) MoveObjectTo(object, topLeft);
 }
 

@@ -1,4 +1,5 @@
 // The two transitions that act on one object instead of an area: its picture grows out of its centre, or shrinks into it.
+// They are no part of a screen pass: a stand-in object takes the frames, and each frame is a pass of its own.
 #pragma once
 
 #include "player/engine/showing/icon_objects.h"

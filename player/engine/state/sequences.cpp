@@ -204,9 +204,13 @@ void Reset() {
 
 unsigned CurrentSequenceNumber() { return counter; }
 
-unsigned NextSequenceNumber() {
+unsigned ComingSequenceNumber() {
     if (counter >= kLast) RenumberSequences();
-    if (counter >= kLast) return kLast;  // as many as there are stay in use
+    return counter;
+}
+
+unsigned NextSequenceNumber() {
+    if (ComingSequenceNumber() >= kLast) return kLast;  // as many as there are stay in use
     freeNumbers.reset(counter);
     return counter++;
 }

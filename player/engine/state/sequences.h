@@ -10,8 +10,9 @@
 
 namespace player {
 
-unsigned CurrentSequenceNumber();                       // the counter
-unsigned NextSequenceNumber();                          // the counter, which then moves on
+unsigned CurrentSequenceNumber();  // the counter
+unsigned ComingSequenceNumber();   // the counter, renumbered if need be: what the next display is sure to get
+unsigned NextSequenceNumber();     // the counter, which then moves on
 void FreeSequenceRange(unsigned first, unsigned last);  // last 0: up to the counter
 bool SequenceIsFree(unsigned number);                   // 0 is free
 unsigned GetIconSequence(NodeId icon);                  // 0 when the icon shows nothing

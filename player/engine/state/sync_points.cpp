@@ -60,7 +60,7 @@ bool Unhold(NodeId child, IconField reason, IconField other) {
     return true;
 }
 
-// A condition that has become true during the jump fires now.
+// A condition that has become true during the jump or call fires now.
 void CompareAfterJump(NodeId child) {
     bool before = ValueIsTrue(GetTriggerValue(child, kSyncConditionExpression)), now = ConditionHolds(child);
     if (now && !before) {
@@ -126,7 +126,9 @@ void SyncSendTo(NodeId child, SyncMessage message, bool value) {
         case SyncMessage::kRearm:
             if (Unhold(child, IconField::kSyncJumped, IconField::kSyncSuspended)) CompareAfterJump(child);
             return;
-        case SyncMessage::kResume: Unhold(child, IconField::kSyncSuspended, IconField::kSyncJumped); return;
+        case SyncMessage::kResume:
+            if (Unhold(child, IconField::kSyncSuspended, IconField::kSyncJumped)) CompareAfterJump(child);
+            return;
         case SyncMessage::kTimeReached: return Fire(child);
         case SyncMessage::kConditionChanged:
             if (value) Fire(child);

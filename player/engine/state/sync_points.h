@@ -15,7 +15,7 @@ enum class SyncMessage : uint16_t {
     kRearm = 3,   // after the jump
     kTimeReached = 9,
     kDisarmAgain = 10,
-    kSuspend = 11,
+    kSuspend = 11,  // the walk is called away from the media icon
     kResume = 12,
     kConditionChanged = 16,
 };

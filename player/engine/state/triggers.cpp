@@ -133,7 +133,9 @@ void DispatchTrigger(Trigger& trigger) {
     if (trigger.isDispatching || trigger.isDeleted || (trigger.flags & kTriggerDisabled) != 0) return;
     TriggerHandler handler = handlers[static_cast<size_t>(trigger.kind)];
     ScriptValue value = Evaluate(trigger).value_or(ScriptValue());
-    if (trigger.value && ValuesEqual(*trigger.value, value)) return;
+    // A list is the same list after its elements have changed, but it reads differently.
+    bool showsObject = trigger.kind == TriggerKind::kDisplay && value.IsObject();
+    if (!showsObject && trigger.value && ValuesEqual(*trigger.value, value)) return;
     trigger.isDispatching = true;
     if (handler != nullptr) handler(trigger.owner, trigger.property, value, trigger.parameter);
     trigger.isDispatching = false;
@@ -384,6 +386,8 @@ bool AttachIconTrigger(TriggerKind kind, NodeId owner, uint16_t property, uint16
     if (exists) return true;
     if (!ReadDependencies(trigger) || storedSize + trigger.StoredSize() > kMostBytes) return false;
 
+    // What was assigned while nobody listened is no news.
+    if ((globalMask & BitOf(EngineEvent::kVariableChanged)) == 0) RunVariables().TakeChangedVariables();
     storedSize += trigger.StoredSize();
     ListenFor(trigger);
     for (const Entry& entry : trigger.entries) SetWatched(entry, true);

@@ -26,16 +26,33 @@ void ForEachNotHolding(NodeId other, NodeId icon, Action action) {
     if (visit(icon)) NodeForEachChild(icon, NodeWalk::kAncestors, visit);
 }
 
+// Triggers are looked at only once the call or return is complete: they may move the walk themselves.
 void SendJumpMessages(NodeId from, NodeId to) {
     RaiseEvent(EngineEvent::kCallList);
     KernelSetLastCurrentIcon(to);
     ForEachNotHolding(to, from, [](NodeId each) { CallIconExec({.code = kMsgExitedByJump, .icon = each}); });
     ForEachNotHolding(from, to, [](NodeId each) { CallIconExec({.code = kMsgEnteredByJump, .icon = each}); });
-    RunPendingTriggers();
     MarkWatchedBetween(from, to);
 }
 
 bool IsWaitingOrHeld() { return KernelState() == kStateWait || KernelState() == kStateHold; }
+
+void PushCall(NodeId icon, NodeId parent) {
+    CallListEntry call;
+    call.caller = kernel.place;
+    // The drawing that paused it ends while the walk is away.
+    if (call.caller.state == kStatePaused) call.caller.state = kStateRun;
+    call.called = icon;
+    if (NodeGetType(parent) == kInteractionIcon) {
+        call.interaction = parent;
+        call.interactionValue = BranchDataOf(parent).value;
+    }
+    kernel.calls.push_back(call);
+    SendJumpMessages(KernelCurrentIcon(), icon);
+    ChangeBranchData(parent).childIsCalled = true;
+    if (IsWaitingOrHeld()) CallIconExec({.code = kMsgCallAway, .icon = KernelCurrentIcon()});
+    NextSequenceNumber();
+}
 
 bool PopCall(NodeId icon) {
     std::vector<CallListEntry>& calls = kernel.calls;
@@ -97,23 +114,6 @@ void FlushPendingSequence() {
 void MarkWatchedBetween(NodeId from, NodeId to) {
     ForEachNotHolding(to, from, MarkIfWatched);
     ForEachNotHolding(from, to, MarkIfWatched);
-}
-
-void PushCall(NodeId icon, NodeId parent) {
-    CallListEntry call;
-    call.caller = kernel.place;
-    // The drawing that paused it ends while the walk is away.
-    if (call.caller.state == kStatePaused) call.caller.state = kStateRun;
-    call.called = icon;
-    if (NodeGetType(parent) == kInteractionIcon) {
-        call.interaction = parent;
-        call.interactionValue = BranchDataOf(parent).value;
-    }
-    kernel.calls.push_back(call);
-    SendJumpMessages(KernelCurrentIcon(), icon);
-    ChangeBranchData(parent).childIsCalled = true;
-    if (IsWaitingOrHeld()) CallIconExec({.code = kMsgCallAway, .icon = KernelCurrentIcon()});
-    NextSequenceNumber();
 }
 
 void CallIcon(NodeId icon, bool countsTry) {

@@ -79,12 +79,14 @@ bool ExecIdleStep(uint16_t taskClasses) {
     WalkOneSpan();
     static_cast<void>(ZelBroadcastNotification(kZelNotifyTimer));
     RunDueTasks(taskClasses);
+    // A movie marks triggers at every turn. Left to the next pass, they would never let the player sleep.
+    if (TriggersArePending()) WalkOneSpan();
     StartTimeoutClock();
     // A key that was refused before the last step or task may be welcome now.
-    if (CanPlay() && (WalkIsBusy() || TriggersArePending() || ProcessKeyQueue())) return false;
+    if (CanPlay() && (WalkIsBusy() || ProcessKeyQueue())) return false;
     FlushPendingButtonLooks();
     FlushDisplay();
-    if (CanPlay() && EventQueueHasDeliverable()) return false;
+    if (CanPlay() && (TriggersArePending() || EventQueueHasDeliverable())) return false;
     SetAlarm();
     return true;
 }

@@ -126,7 +126,7 @@ bool RunStep(const PlanStep& step) {
         case StepKind::kArriveAndCall:
             KernelSetCurrent(step.a, static_cast<EngineState>(step.argument));
             CallIcon(step.b, true);
-            return true;
+            return false;
         case StepKind::kReturn:
             if (!CallReturn(step.a)) KernelSetCurrent(NodeGetParent(step.a), kStateLeave);
             return false;

@@ -103,6 +103,7 @@ void GoTo(NodeId target, uint16_t flags) {
     NodeId from = KernelLastCurrentIcon();
     KernelReleaseHold(true);
     PlanReset(OldPlan::kDrop);
+    if (target != GetExpiredDecision()) SetExpiredDecision(0);  // the way there ends with the old plan
     KernelSetNavigation({});
     EntrySteps(ExitSteps(from, target, 0, flags).icon, target, flags);
     PlanPush({.kind = StepKind::kArrive, .a = target, .argument = kStateEnter, .flags = flags});

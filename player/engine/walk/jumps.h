@@ -1,8 +1,9 @@
 // Jumps and calls. A jump leaves the icons around the place it starts from and enters those around its target; on
 // the way a framework's exit and entry lists may have to run first. So the steps are worked out beforehand and
 // queued as a plan (step_plan.h), which stops whenever an icon must run and goes on after it.
+// jumps.cpp works it out, step_plan.cpp queues it and jump_steps.cpp runs it.
 //
-// A call remembers where the walk was, and returns there when the called icon is finished.
+// A call (calls.cpp) remembers where the walk was, and returns there when the called icon is finished.
 #pragma once
 
 #include "player/store/records/record_id.h"
@@ -22,8 +23,6 @@ void JumpToIcon(NodeId icon);  // a call when the icon is a response that return
 void KernelJumpTo(NodeId from, NodeId to, uint16_t flags);
 
 void CallIcon(NodeId icon, bool countsTry);
-void PushCall(NodeId icon,
-              NodeId parent);  // its first half: notes where to return to, and leaves the walk there
 bool CallReturn(NodeId icon);
 // A response that returns has run. False when it was not called: then its interaction is entered anew.
 bool ReturnFromCall(NodeId response);

@@ -4,6 +4,7 @@
 
 #include "player/engine/buttons/buttons.h"
 #include "player/engine/playing/sound_channel.h"
+#include "player/engine/playing/sprite_object.h"
 #include "player/engine/responses/interaction.h"
 #include "player/engine/showing/erasing.h"
 #include "player/engine/showing/icon_objects.h"
@@ -15,6 +16,7 @@
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel_data.h"
+#include "player/engine/walk/step_plan.h"
 #include "player/script/language/property_value.h"
 
 namespace player {
@@ -83,14 +85,15 @@ void Enter() {
     NodeId icon = place.icon;
     LogIcon(icon);
     RaiseIfWatched(icon);
+    if (place.icon != icon) return;  // a perpetual response was waiting for this
     place.state = kStateRun;
     if (MustWaitForSound(icon)) {
-        place.state = kStatePreloadWait;
+        KernelBeginPreloadWait();
         SetSoundPreloadIcon(icon);
     } else if (HasBranches(place.type)) {
         EnterContainer(icon);
     } else {
-        IconRunStateSet(icon, IconField::kSequence, CurrentSequenceNumber());
+        IconRunStateSet(icon, IconField::kSequence, ComingSequenceNumber());
         RunCalculation(icon);
     }
 }
@@ -190,6 +193,7 @@ bool Act() {
             break;
         default: break;
     }
+    SendIdleToSprites();
     return true;
 }
 
@@ -244,7 +248,7 @@ bool KernelEndWait(NodeId icon) {
         call->caller.state = kStateLeave;
         return true;
     }
-    return false;
+    return PlanEndWait(icon);
 }
 
 namespace {

@@ -1,6 +1,6 @@
 // The kernel's part of the run state, and the settings and lists that are saved with it. Its block:
 //
-//      0  u32 0, request { u16 kind, u32 icon, u32 0, u32 0 }
+//      0  u32 decision whose time is over, request { u16 kind, u32 icon, u32 0, u32 0 }
 //     18  icon log: u16 depth, u16 position, u16 wrapped, u16 record with 101 icons
 //     26  u32 0, u16 record of the calls: one item of 34 bytes for each, by depth
 //     32  u16 automatic save, u16 repeat key armed, u16 repeat key taken, u16 resume icon
@@ -26,6 +26,7 @@ namespace player {
 namespace {
 
 constexpr size_t kBlockSize = 74;
+constexpr size_t kRequestSize = 14;
 constexpr size_t kCallSize = 34;
 
 // --- Codec ---
@@ -84,7 +85,7 @@ std::vector<CallListEntry> ReadCallList(Bytes bytes) {
 }
 
 void WriteBlock(ByteWriter& writer) {
-    writer.U32(0);
+    writer.U32(kernel.expiredDecision);
     writer.U16(static_cast<uint16_t>(kernel.request.kind));
     writer.U32(kernel.request.icon);
     writer.Zeros(8);
@@ -112,7 +113,8 @@ void WriteBlock(ByteWriter& writer) {
 
 // The request is not taken back.
 void ReadBlock(ByteReader reader) {
-    reader.Skip(18);
+    kernel.expiredDecision = reader.U32();
+    reader.Skip(kRequestSize);
     kernel.log.depth = std::min<int>(reader.U16(), IconLog::kDeepest);
     kernel.log.position = std::min<int>(reader.U16(), IconLog::kDeepest);
     kernel.log.wrapped = reader.U16() != 0;

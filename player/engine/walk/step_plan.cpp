@@ -13,6 +13,7 @@
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/jumps.h"
+#include "player/engine/walk/kernel.h"
 
 namespace player {
 
@@ -111,6 +112,16 @@ bool PlanPop(PlanStep& step) {
     step = queue.steps.back();
     queue.steps.pop_back();
     return true;
+}
+
+bool PlanEndWait(NodeId caller) {
+    for (PlanStep& step : queue.steps) {
+        if (step.kind != StepKind::kArriveAndCall || step.a != caller || step.argument != kStateWait)
+            continue;
+        step.argument = kStateLeave;
+        return true;
+    }
+    return false;
 }
 
 void RunStepPlan() {

@@ -12,15 +12,15 @@ enum class StepKind : uint16_t {
     kExit = 2,         // leaves `a` for the target `b`
     kRunList = 3,      // `b`, the first icon of a framework's list, is entered, and the plan stops
     kNumber = 4,       // `a` (or nobody) gets the next sequence number
-    kDisarmResponses = 5,
-    kNavigation = 6,    // from `a` to `b`; flags: navigating
-    kDropCall = 7,      // `a`, which was called, won't return
-    kRetargetCall = 8,  // `b` returns in the place of `a`
-    kEraseLevel = 9,    // of container `a`; flags: the level
-    kArrive = 10,       // at `a`; argument: the engine's state
-    kArriveAndCall = 11,
-    kReturn = 12,
-    kLeave = 13,
+    kDisarmResponses = 5,  // the perpetual ones below `a`
+    kNavigation = 6,       // from `a` to `b`; flags: navigating
+    kDropCall = 7,         // `a`, which was called, won't return
+    kRetargetCall = 8,     // `b` returns in the place of `a`
+    kEraseLevel = 9,       // of container `a`; flags: the level
+    kArrive = 10,          // at `a`; argument: the engine's state
+    kArriveAndCall = 11,   // the same, and calls `b` from there; older plans wait for its return
+    kReturn = 12,          // from the called `a`
+    kLeave = 13,           // `a` is finished
 };
 
 struct PlanStep {
@@ -37,6 +37,8 @@ void PlanPush(const PlanStep& step);
 void PlanWithdraw();  // the steps since PlanReset
 bool PlanIsEmpty();
 bool PlanPop(PlanStep& step);  // false when there is none
+// The wait of an icon is over while the entry pane of a page runs that is to be called from it.
+bool PlanEndWait(NodeId caller);
 
 // --- Parts of plans ---
 // Leaves icons from the inside out, through calls back to their callers, up to the one that holds the target or, with

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "player/core/resources.h"
+#include "player/display/pictures/picture_play.h"
 #include "player/host/runtime/error_map.h"
 #include "player/host/services/change_collector.h"
 #include "player/script/values/symbols.h"
@@ -33,14 +34,15 @@ void SetProperty(const ModletAssetRef& asset, AssetProperty property, int32_t va
 // --- Drawing ---
 
 ZelInk InkOf(InkMode mode) {
-    constexpr std::pair<int, ZelInk> kInks[] = {{0, ZelInk::kMatte},
-                                                {1, ZelInk::kBackgroundTransparent},
-                                                {2, ZelInk::kInverse},
-                                                {3, ZelInk::kGhost},
-                                                {7, ZelInk::kAlpha},
-                                                {100, ZelInk::kInvertMatte},
-                                                {101, ZelInk::kInvertTransparent}};
-    const auto* known = std::ranges::find(kInks, static_cast<int>(mode), &std::pair<int, ZelInk>::first);
+    constexpr InkMode kThroughAlpha{7};  // only imported images have it
+    constexpr std::pair<InkMode, ZelInk> kInks[] = {{InkMode::kMatted, ZelInk::kMatte},
+                                                    {InkMode::kTransparent, ZelInk::kBackgroundTransparent},
+                                                    {InkMode::kInverse, ZelInk::kInverse},
+                                                    {InkMode::kErase, ZelInk::kGhost},
+                                                    {kThroughAlpha, ZelInk::kAlpha},
+                                                    {kMattedSilhouette, ZelInk::kInvertMatte},
+                                                    {kTransparentSilhouette, ZelInk::kInvertTransparent}};
+    const auto* known = std::ranges::find(kInks, mode, &std::pair<InkMode, ZelInk>::first);
     return known == std::end(kInks) ? ZelInk::kCopy : known->second;
 }
 

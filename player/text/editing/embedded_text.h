@@ -17,8 +17,8 @@ enum class EmbedMode {
     kBlank = 2,
 };
 void EmbedRefreshAll(TextEditState& state, NodeId icon, EmbedMode mode = EmbedMode::kEvaluate);
-void EmbedEvalAt(TextEditState& state, uint16_t id,
-                 const ScriptValue& value);  // shows it in the first such span
+// Shows the value in the first span with that id.
+void EmbedEvalAt(TextEditState& state, uint16_t id, const ScriptValue& value);
 
 int EmbedCount(const TextEditState& state);
 // The lowest and the highest id, those of links' expressions included.

@@ -9,6 +9,7 @@
 #include "platform/windows/messages.h"
 #include "player/core/version.h"
 #include "player/display/objects/screen_pass.h"
+#include "player/display/objects/sound_service.h"
 #include "player/ui/input_polling.h"
 
 namespace player {
@@ -27,6 +28,7 @@ void WhileHeld(Point press, const std::function<void(Point at, bool stepIsDue)>&
     uint32_t next = ClockMs() + kFirstRepeat;
     for (bool held = true; held;) {
         YieldToSystem();
+        ServiceSound();
         held = IsMouseStillDown() && IsWindow(ScreenWindow()) && !IsClosingAskedFor();
         bool due = held && IsDue(ClockMs(), next);
         if (due) next = ClockMs() + kRepeat;

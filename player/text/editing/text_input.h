@@ -10,8 +10,8 @@ namespace player {
 void TextEditActivate(TextEditState& state, bool active);
 void TextEditSelect(TextEditState& state, int from, int to);  // in any order; cut to the text
 
-bool TextEditTypeChar(TextEditState& state,
-                      uint8_t character);  // false for control characters but tab and return
+// False for control characters but tab and return.
+bool TextEditTypeChar(TextEditState& state, uint8_t character);
 // Backspace, Delete, the arrows, Home, End and the page keys; true when the text changed.
 bool TextEditKey(TextEditState& state, int virtualKey, bool shift = false, bool control = false);
 
@@ -21,8 +21,8 @@ void TextEditDrag(TextEditState& state, Point point);
 void TextEditCopy(const TextEditState& state);
 void TextEditPaste(TextEditState& state);
 
-void PlaceTextCaret(
-    const TextEditState& state);  // after the text was moved, scrolled or changed from outside
+// After the text was moved, scrolled or changed from outside.
+void PlaceTextCaret(const TextEditState& state);
 void RemoveTextCaret(const TextEditState& state);  // if it is this text's
 
 // The pointer hides while the learner types; whoever keeps its shape wants to know.

@@ -235,11 +235,13 @@ void Justify(const TextEditState& state, TextRange range, int right, std::vector
     std::erase_if(gaps, [inkEnd](int gap) { return gap >= inkEnd; });
     int leftover = right - places[inkEnd];
     if (gaps.empty() || leftover <= 0) return;
-    int64_t share = int64_t{leftover} * 1024 / std::ssize(gaps);
+    constexpr int64_t kPixel = 1024;
+    int64_t share = leftover * kPixel / std::ssize(gaps);
     int64_t passed = 0;
     for (int at = 0; at < std::ssize(places); ++at) {
         if (passed < std::ssize(gaps) && gaps[passed] == at) ++passed;
-        places[at] += passed == std::ssize(gaps) ? leftover : static_cast<int>((passed * share + 512) / 1024);
+        places[at] +=
+            passed == std::ssize(gaps) ? leftover : static_cast<int>((passed * share + kPixel / 2) / kPixel);
     }
 }
 
@@ -271,10 +273,15 @@ void FitViewToText(TextEditState& state) {
 }
 
 void TextEdMoveBy(TextEditState& state, int dx, int dy) {
-    bool bottomless = state.layoutRect.bottom == kNoBottom;
-    for (Rect* rect : {&state.viewRect, &state.layoutRect, &state.changed}) *rect = rect->Offset(dx, dy);
-    if (bottomless) state.layoutRect.bottom = kNoBottom;
+    for (Rect* rect : {&state.viewRect, &state.changed}) *rect = rect->Offset(dx, dy);
     if (state.scroll) state.scroll->bar.rect = state.scroll->bar.rect.Offset(dx, dy);
+    MoveTextLines(state, dx, dy);
+}
+
+void MoveTextLines(TextEditState& state, int dx, int dy) {
+    bool bottomless = state.layoutRect.bottom == kNoBottom;
+    state.layoutRect = state.layoutRect.Offset(dx, dy);
+    if (bottomless) state.layoutRect.bottom = kNoBottom;
     for (TextLine& line : state.lines) line = {line.start, line.top + dy, line.left + dx, line.baseline + dy};
 }
 

@@ -1,6 +1,6 @@
 // Where the characters of a text stand. The layout breaks paragraphs into lines and keeps only each line's start, top,
 // left and baseline, which is also what pieces store. Within a line, `PlaceTextLine` alone knows tabs and justification,
-// so painting, the caret and hit tests always agree.
+// so painting, the caret and hit tests always agree. Lines that a piece stores are drawn as they are until the text changes.
 #pragma once
 
 #include <optional>
@@ -15,8 +15,9 @@ namespace player {
 // more than 8190 lines, or lower than coordinates reach, it gives kTextTooLong and keeps the old lines.
 ErrorCode LayoutTextEdit(TextEditState& state);
 inline int TextBottom(const TextEditState& state) { return state.lines.back().top; }
-void FitViewToText(TextEditState& state);                 // the view ends where the text does
-void TextEdMoveBy(TextEditState& state, int dx, int dy);  // the layout stays
+void FitViewToText(TextEditState& state);                  // the view ends where the text does
+void TextEdMoveBy(TextEditState& state, int dx, int dy);   // the layout stays
+void MoveTextLines(TextEditState& state, int dx, int dy);  // and the view stays too
 
 // --- Rectangles ---
 Rect TextVisibleRect(const TextEditState& state);
@@ -35,8 +36,8 @@ ParagraphFormat ParagraphFormatAt(const TextEditState& state, int position);
 int TextLineAt(const TextEditState& state, int position);
 int TextLineAtHeight(const TextEditState& state, int y);  // the nearest
 TextRange TextLineRange(const TextEditState& state, int line);
-std::vector<int> PlaceTextLine(const TextEditState& state,
-                               int line);  // the x of each byte, and of the line's end
+// The x of each byte, and of the line's end.
+std::vector<int> PlaceTextLine(const TextEditState& state, int line);
 int MeasureTextWidth(const TextEditState& state, TextRange range);
 
 std::optional<int> TextHitTest(const TextEditState& state, Point point);  // the character there

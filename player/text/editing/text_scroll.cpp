@@ -57,13 +57,7 @@ void TextScrollTo(TextEditState& state, int position) {
     int distance = scroll.bar.position() - scroll.position;
     if (distance == 0) return;
     scroll.position += distance;
-    bool bottomless = state.layoutRect.bottom == kNoBottom;
-    state.layoutRect = state.layoutRect.Offset(0, -distance);
-    if (bottomless) state.layoutRect.bottom = kNoBottom;
-    for (TextLine& line : state.lines) {
-        line.top -= distance;
-        line.baseline -= distance;
-    }
+    MoveTextLines(state, 0, -distance);
     state.changed = Union(state.changed, TextEdGetFrameRect(state));
 }
 

@@ -135,7 +135,6 @@ bool Collect(std::span<const int> code, bool collects, const TermTest& test,
             if (result || word == kOr) takePending();
             at += skip;
         } else {
-            if (!collects) pending.reset();  // what must be absent is not shown as found
             collects = !collects;
             if (word == kNot) result = !result;
         }

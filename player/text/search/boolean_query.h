@@ -23,8 +23,8 @@ enum class QueryError {
     kBadFirstTerm,
     kMissingLeftParenthesis,
 };
-QueryError CompileBooleanQuery(std::string_view query,
-                               BooleanQuery& code);  // after an error nothing satisfies it
+// After an error nothing satisfies the code.
+QueryError CompileBooleanQuery(std::string_view query, BooleanQuery& code);
 
 struct QueryTerm {
     int start = 0;
@@ -35,7 +35,8 @@ struct QueryTerm {
 using TermTest = std::function<bool(const QueryTerm& term)>;
 
 bool EvalBooleanQuery(const BooleanQuery& code, const TermTest& test);  // tests no more terms than it must
-// Tests all terms, and appends those that matched, right operands first.
+// Tests all terms, and appends those that matched, right operands first. Of what is negated, only a lone term or the
+// first of a failed "and" is appended.
 bool MatchBooleanQuery(const BooleanQuery& code, const TermTest& test, std::vector<QueryTerm>& matched);
 
 }  // namespace player

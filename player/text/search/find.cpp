@@ -12,7 +12,6 @@
 #include "player/store/records/record_store.h"
 #include "player/text/editing/embedded_text.h"
 #include "player/text/editing/packed_text.h"
-#include "player/text/editing/text_layout.h"
 #include "player/ui/input_polling.h"
 #include "player/ui/show_message.h"
 
@@ -236,10 +235,7 @@ std::vector<std::string> IconTexts(NodeId icon, EmbeddedValues values) {
     ForEachPictureItem({record->bytes, SlotOf(id)}, [&](const PictureItem& item) {
         if (item.opcode != kPigText) return PigResult::kOk;
         std::optional<TextEditState> text = UnpackTextContent(item.body, item.slot);
-        if (text && values == EmbeddedValues::kPresent && EmbedCount(*text) > 0) {
-            static_cast<void>(LayoutTextEdit(*text));
-            EmbedRefreshAll(*text, icon);
-        }
+        if (text && values == EmbeddedValues::kPresent) EmbedRefreshAll(*text, icon);
         texts.push_back(text ? std::move(text->text) : std::string());
         return PigResult::kOk;
     });

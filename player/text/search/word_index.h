@@ -1,5 +1,6 @@
 // The word index: for each icon with text, a piece may hold the set of its words, each stemmed and hashed to a value
-// below 500009. It tells without unpacking any text that an icon cannot match. An icon's block:
+// below 500009. A search for whole words asks it first: it tells without unpacking any text that an icon cannot match.
+// Pieces hold the results, so stems and signatures must stay exactly as they are. An icon's block:
 //
 //     0  u16 length; 0: no words      2  u8 form (bit 7), then 23 bits of word count N, high bits first      5  bits
 //

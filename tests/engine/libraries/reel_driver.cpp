@@ -1,5 +1,6 @@
 // A movie driver for "*.rel": twenty green frames of 40 x 30, of which it plays one with each tick. It writes what it is
-// told into REEL.LOG in the folder that the player was started in.
+// told into REEL.LOG in the folder that the player was started in. A file called LIVE.REL has a caption, takes
+// left and right clicks, and asks for the keyboard at a left one.
 #include <fstream>
 #include <string>
 
@@ -12,6 +13,7 @@ const Q6Services* services = nullptr;
 struct Reel {
     XmoOpen open;
     int32_t frame = 0, end = 0;
+    int16_t isLive = 0;
 };
 
 template <class Record>
@@ -39,6 +41,21 @@ int16_t xmo_entry(void* instance, int16_t command, intptr_t argument) {
         case XMO_OPEN: reel = new Reel{As<XmoOpen>(argument)}; break;
         case XMO_FREE: delete reel; break;
         case XMO_MOVIE_INFO: As<XmoMovieInfo>(argument) = {{0, 0, 40, 30}, 20, 12.5}; break;
+        case XMO_LOAD: reel->isLive = std::string(As<const char*>(argument)).ends_with("LIVE.REL"); break;
+        case XMO_OPTIONS:
+            As<XmoOptions>(argument) = {0, reel->isLive, 0, reel->isLive, reel->isLive, 0};
+            break;
+        case XMO_CAPTION: As<XmoCaption>(argument).height = 8; break;
+        case XMO_POINTER: return 0;
+        case XMO_RIGHT_DOWN: Log(told); return 1;
+        case XMO_LEFT_DOWN:
+            Log(told + ':' + std::to_string(As<XmoPoint>(argument).x));
+            reel->open.notify(XMO_NOTIFY_ACTIVATE, reel->open.icon);
+            return 1;
+        case XMO_ACTIVATE:
+        case XMO_KEY_DOWN:
+        case XMO_KEY_UP:
+        case XMO_CHARACTER: told += ':' + std::to_string(As<int32_t>(argument)); break;
         case XMO_HANDLE: As<int32_t>(argument) = 4711; return 0;
         case XMO_FRAME: As<int32_t>(argument) = reel->frame; return 0;
         case XMO_SEEK:

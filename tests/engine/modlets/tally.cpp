@@ -45,7 +45,8 @@ struct ActorData : Values {
     int32_t marks = 1;
     int32_t count = 0;
     int32_t drawnCount = 0;
-    std::string heard;  // the events that have come, for whoever wants to learn their order
+    std::string heard;      // the events that have come, for whoever wants to learn their order
+    int32_t alsoWants = 0;  // further sorts of them, as bits of the capabilities
 
     void SetCount(int32_t newCount) {
         count = std::clamp(newCount, 0, marks);
@@ -69,7 +70,7 @@ class TallyActor final : public ZelInterface<TallyActor, IZelMMXSpriteActor, Act
     }
     ZelError GetCaps(ZelMMXSpriteCaps* caps) override {
         using enum ZelMMXSpriteCaps::Events;
-        *caps = {.events = kWantsMouse | kWantsKeys | kWantsShown, .changes = 1};
+        *caps = {.events = kWantsMouse | kWantsKeys | kWantsShown | data().alsoWants, .changes = 1};
         return kOk;
     }
     ZelError Notify(int32_t code, void* notice) override {
@@ -86,6 +87,10 @@ class TallyActor final : public ZelInterface<TallyActor, IZelMMXSpriteActor, Act
         return data().values().StringToValue(std::exchange(data().heard, "").c_str(), out);
     }
     ZelError SetProp(int32_t symbol, const ZelMMValue* value) override {
+        if (symbol == data().Symbol("alsoWants")) {
+            (void)data().values().ValueGetInteger(value, &data().alsoWants);
+            return data().player->RefreshSprite();
+        }
         if (symbol != data().Symbol("count")) return ZelError::kUnknownProperty;
         int32_t count = 0;
         const ZelError error = data().values().ValueGetInteger(value, &count);

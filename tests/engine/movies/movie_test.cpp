@@ -1,6 +1,8 @@
 // Movie and video icons in the real program.
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "tests/engine/played_piece.h"
 
 namespace {
@@ -51,6 +53,8 @@ TEST(FrameMovie, PlaysItsRangeAsItsIconSays) {
         {"    play = fixed\n    rate = \"-1\"\n", {kBlue, kGreen, kRed, kRed}},
         {"    first_frame = \"2\"\n    last_frame = \"99\"\n", {kGreen, kBlue, kGreen, kBlue}},
         {"    play = fixed\n    every_frame\n    rate = \"1\"\n", {kRed, kGreen, kBlue, kBlue}},
+        {"    play = until_true\n    until = \"MediaPosition@\\\"Lights\\\" = 3\"\n",
+         {kRed, kGreen, kBlue, kBlue}},
         {"    play = in_motion\n", {kRed, kRed, kRed, kRed}},
     };
     for (const auto& [settings, colors] : kCases) {
@@ -132,6 +136,11 @@ TEST(FrameMovie, ScriptsPauseSeekAndChangeTheRate) {
                                Wait("1.7") + Script("speed := 1") + Wait("1") + Script("speed := 0") +
                                    Script("MediaPlay(IconID@\"Lights\")")));
     EXPECT_EQ(Seen(stopped), std::vector({kRed, kGreen, kGreen, kRed}));
+
+    // MediaPlay goes back to where the last play began, also when the range has grown.
+    PlayedPiece replayed(Lights("    play = fixed\n    first_frame = \"2 - speed\"\n",
+                                Script("speed := 1") + Script("MediaPlay(IconID@\"Lights\")")));
+    EXPECT_EQ(Seen(replayed), std::vector({kGreen, kBlue, kGreen, kBlue}));
 }
 
 TEST(FrameMovie, SyncPointsComeAtTheirFrames) {
@@ -206,6 +215,40 @@ TEST(DriverMovie, APreloadedOneOutlivesItsDisplay) {
     piece.Write("c/A.REL", "");
     EXPECT_EQ(piece.Play("wait 3000\n"), "4711 0");
     EXPECT_THAT(piece.Read("REEL.LOG"), HasSubstr("17:19 16:10< "));
+}
+
+TEST(DriverMovie, GoesOnFromItsFrameInTheNextSession) {
+    PlayedPiece piece("piece \"Reels\"\n    resumes\n" + kReel.substr(kReel.find("movie")) +
+                      "    concurrency = concurrent\n" + Script("MediaPause(IconID@\"Reel\", 1)") +
+                      Script("MediaSeek(IconID@\"Reel\", 15)") + Wait("9"));
+    Install(piece, "reel_driver", "REEL.XMO");
+    piece.Write("c/A.REL", "");
+    piece.Play("wait 1000\n");
+    piece.Write("REEL.LOG", "");
+    piece.Play("wait 1000\n");
+    const std::string told = piece.Read("REEL.LOG");
+    EXPECT_THAT(told, HasSubstr("17:14 16:19> "));
+    EXPECT_EQ(told.find("16:"), told.rfind("16:"));
+}
+
+TEST(DriverMovie, GetsItsCaptionClicksAndKeys) {
+    PlayedPiece piece(R"(
+piece "Reels"
+movie "Reel"
+    external_movie = u16 8192 u32 0 u16 0 0 0 0
+    file = "\"LIVE.REL\""
+    play = with_caption
+    rate = "0"
+    positioning = 1
+    position = i16 10 10
+)");
+    Install(piece, "reel_driver", "REEL.XMO");
+    piece.Write("c/LIVE.REL", "");
+    piece.Play(
+        "wait 100\nshot a.png\nclick 90,20\nclick 20,45\ntype a\nright 21,20\nmiddle 22,20\nwait 100\n");
+    EXPECT_EQ(piece.Shot("a.png").Count(200 << 8), 40 * 38);
+    const std::string told = std::regex_replace(piece.Read("REEL.LOG"), std::regex("19 "), "");
+    EXPECT_THAT(told, HasSubstr("17:0 27:20 38:1 28 37:97 40:97 39:97 29 30 31 13 "));
 }
 
 TEST(LinkedMovie, BothKindsPlayFromALibrary) {

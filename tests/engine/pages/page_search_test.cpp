@@ -30,7 +30,7 @@ std::string Marked(const ShotPicture& shot) {
 TEST(PageSearch, HighlightsWhatItFoundUntilTheNextSearchOrLink) {
     PlayedPiece piece(Piece("    highlights_found\n    resumes\n",
                             "display \"Pets\"\n    text 0,0 300,30 \"cat {pet} bobcat\"\n" +
-                                Script("FindText(\"cat | dog\", 0, 0, 0, 1)") + kWait +
+                                Script("FindText(\"cat | dog\", RootIcon, 0, 0, 1)") + kWait +
                                 Script("Note(PageFoundTitle(2) ^ GetTextContaining(1, 1, 6))") +
                                 Script("FindText(\"cat !fish\")") + kWait +
                                 "navigate \"\"\n    destination = next\n" + kWait));
@@ -54,13 +54,15 @@ TEST(PageSearch, LooksIntoLibrariesAndTakesOddArguments) {
             "\"\n" +
             Script(R"(Note(FindText("run") ^ PageFoundTitle(1) ^ FindText("runn*") ^ FindText("*") ^ ";"))") +
             Script(R"(Note(FindText("wide") ^ FindText("  ") ^ FindText("x", IconID@"Many") ^ ";"))") +
-            Script(R"(Note(FindText("x", 0, 0, 0, 1) ^ " " ^ CharCount(GetTextContaining(1, 60)) ^ ";"))") +
+            Script(
+                R"(Note(FindText("x", RootIcon, 0, 0, 1) ^ " " ^ CharCount(GetTextContaining(1, 60)) ^ ";"))") +
             Script(R"(Note(GetTextContaining(2, 1) ^ GetTextContaining(1, 1, -3) ^ PageFoundID(0) ^ ";"))") +
-            Script("Note(PageFoundTitle(0, 2))") + Script(R"(Note(FindText("(a b") ^ LastSearchString))")));
+            Script(R"(Note(PageFoundTitle(0, 2) ^ FindText("x", 0) ^ ";"))") +
+            Script(R"(Note(FindText("(a b") ^ LastSearchString))")));
     piece.Add("LIB.Q6E",
               "library \"Lib\"\ndisplay \"Text\"\n    text 0,0 300,30 \"running far\"\n    word_index\n    "
               "keywords \"wide\"\n");
-    EXPECT_EQ(piece.Play("wait 100\n"), "1Linked\r\n12;000;60 59;0;0(a b");
+    EXPECT_EQ(piece.Play("wait 100\n"), "1Linked\r\n12;000;60 59;0;0;0(a b");
     EXPECT_NE(piece.output().find("Search Failed - missing right parenthesis."), std::string::npos);
 }
 
@@ -78,7 +80,7 @@ TEST(PageSearch, GoesOnInTheBackground) {
     PlayedPiece piece(Piece("    highlights_found\n", LongBook(R"(
         calculation "Search"
             script
-                Note(FindText("dog", 0, 0, 0, 0, 1, 1) ^ " " ^ (SearchPercentComplete < 100) ^ ";")
+                Note(FindText("dog", RootIcon, 0, 0, 0, 1, 1) ^ " " ^ (SearchPercentComplete < 100) ^ ";")
         wait "Meanwhile"
             time = "5"
         calculation "Found"

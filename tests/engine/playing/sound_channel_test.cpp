@@ -120,8 +120,9 @@ sound "Second"
 }
 
 TEST(SoundIcons, AButtonHasItsOwnSoundAndAnIconMayWaitForIt) {
-    PlayedPiece piece(kHead + R"(
-button_look "Click" size 60,40 frames up down audio stored WAV data "wave"
+    for (const char* audio : {R"(WAV data "wave")", R"(Q3Snd data "old" bare)"}) {
+        PlayedPiece piece(kHead + "button_look \"Click\" size 60,40 frames up down audio stored " + audio +
+                          R"(
     rectangle 0,0 60,81 fill red
 )" + kStart + R"(
 interaction "Ask"
@@ -134,7 +135,36 @@ sound "Next"
     waits_for_previous
     concurrency = concurrent
 )" + Calculation("End", kTime));
-    EXPECT_EQ(piece.Play("wait 1000\npress 30,30\nwait 100\nrelease 30,30\nwait 3000\n"), "30 ");
+        EXPECT_EQ(piece.Play("wait 1000\npress 30,30\nwait 100\nrelease 30,30\nwait 3000\n"), "30 ") << audio;
+    }
+}
+
+// That it was made true before, when no trigger listened, is no change.
+TEST(SoundIcons, APerpetualOneWhoseEndHasComePlaysOnce) {
+    PlayedPiece piece(kHead + "variable over\n" + Calculation("Over", "over := 1") + R"(
+sound "S"
+    audio stored WAV data "wave"
+    concurrency = perpetual
+    play = until_true
+    until = "over"
+)" + Wait("3"));
+    piece.Play("listen heard\nwait 4000\n");
+    EXPECT_EQ(piece.Read("heard-1.wav").size(), 44u + 2 * 22050);
+}
+
+TEST(SoundIcons, AHeldScrollArrowLeavesNoGap) {
+    std::string words;
+    for (int i = 0; i < 600; ++i) words += "word ";
+    PlayedPiece piece(kHead + R"(
+sound "S"
+    audio stored WAV data "wave"
+    concurrency = concurrent
+    play = until_true
+display "Text"
+    text 10,10 100,60 ")" +
+                      words + "\" scrolls\n" + Wait("9") +
+                      Calculation("End", R"(Note(Int(MediaPosition@"S" / 1000 + 0.1)))"));
+    EXPECT_EQ(piece.Play("wait 500\npress 94,54\nwait 8000\nrelease 94,54\nwait 1500\n"), "9");
 }
 
 // Longer than what is queued at the start.

@@ -46,6 +46,18 @@ Note(" " ^ CallObject(o, "displaySave", "Keep", "NOTES")))"));
     EXPECT_EQ(piece.Read("c/Blanks.txt").substr(302), std::string(" \0", 2));
 }
 
+TEST(ScriptObjects, TheFileDialogsGiveWhatTheLearnerChose) {
+    PlayedPiece piece(Calculation(R"(o := NewObject("kemtrix")
+CallObject(o, "setFilterMask", "Data,*.dat,Rest")
+Note(CallObject(o, "displayOpen") ^ "/" ^ CallObject(o, "displayOpen") ^ "/")
+Note(CallObject(o, "displaySave", "Keep", "NOTES") ^ "/" ^ CallObject(o, "displaySave", "Keep", "NOTES")))"));
+    piece.Write("c/ONLY.DAT", "");
+    EXPECT_EQ(
+        piece.Play(
+            "click @100,120\nanswer OK\nanswer Cancel\nanswer OK\nanswer Yes\nanswer Cancel\nwait 100\n"),
+        R"(C:\ONLY.DAT/0/C:\NOTES.TXT/)");
+}
+
 TEST(ScriptObjects, TheTrustFileIsReadUpToItsDamageAndSitesCannotWriteLines) {
     PlayedPiece piece(Calculation(R"(o := NewObject("SecurityInstaller")
 Note(CallObject(o, "GetWarnTrusted") ^ CallObject(o, "GetTrustAll") ^ String(CallObject(o, "GetTrustedUrls")))
@@ -60,19 +72,24 @@ Note(String(CallObject(o, "GetTrustedUrls"))))"));
 TEST(ScriptObjects, AnObjectIsBackAfterAResume) {
     PlayedPiece piece(R"(
 piece "Test"
-    property 0x200 0x308 = 1
+    resumes
 variable o
+variable file
 calculation "Make"
     script
         o := NewObject("SecurityInstaller")
+        file := NewObject("kemtrix")
 wait "Long"
-    expression 1007 = "10"
+    time = "10"
 calculation "Use"
     script
         Note(Sessions ^ " " ^ CallObject(o, "GetVersion"))
+        CallObject(file, "openFile", "A.TXT", 1)
+        Note(CallObject(file, "readFile"))
 )");
+    piece.Write("c/A.TXT", " read");
     EXPECT_EQ(piece.Play("wait 1000\n"), "");
-    EXPECT_EQ(piece.Play("wait 20000\n"), "2 2");
+    EXPECT_EQ(piece.Play("wait 20000\n"), "2 2 read");
 }
 
 TEST(ScriptObjects, GlobalMethodsAreCalledByName) {

@@ -65,6 +65,27 @@ TEST(Sprites, HearOfPointerAndKeys) {
         " 14 23 11 1 4 24 9:113/ 10:113 9:28 10:37 9:127 10:46 9:97 10:97 10:37 10:16 23 5 9:113/");
 }
 
+TEST(Sprites, HearOfIdleTimeAndOfStepsOnceTheyAskForThem) {
+    PluggedPiece piece({"tally"}, R"(
+piece "Test"
+sprite "Score"
+    asset "Tally"
+interaction "Wait"
+    calculation "F2" keypress
+        script
+            SetSpriteProperty(IconID@"Score", #alsoWants, 1)
+    calculation "F3" keypress
+        script
+            GlobalTempo := 4
+            SetSpriteProperty(IconID@"Score", #alsoWants, 128)
+    calculation "F4" keypress
+        script
+            Note(GetSpriteProperty(IconID@"Score", #heard) ^ "/")
+)");
+    EXPECT_THAT(piece.Play("wait 600\nkey F4\nwait 50\nkey F2\nwait 50\nkey F3\nwait 600\nkey F4\nwait 50\n"),
+                testing::MatchesRegex(" 14/( 0)+( 13){2,3}/"));
+}
+
 TEST(Sprites, AreBackAfterAResume) {
     PluggedPiece piece({"tally"}, Counting());
     EXPECT_EQ(piece.Play("wait 100\nclick 110,60\nwait 50\nkey RightArrow\nwait 50\nshot a.png\n"),

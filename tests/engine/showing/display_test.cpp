@@ -140,6 +140,35 @@ calculation "Loop"
     EXPECT_EQ(piece.Shot("a.png").Count(kRed), 20 * 20);
 }
 
+TEST(Display, InvertingInkDrawnDirectlyStaysWhenAnotherComesUnderIt) {
+    PlayedPiece piece(R"(piece "Direct"
+display "Above"
+    rectangle 0,0 40,40 fill black ink inverse
+    layer = "1"
+    direct
+display "Below"
+    rectangle 10,10 90,90
+    direct
+wait ""
+    ends_by_key
+)");
+    piece.Play("wait 100\nshot a.png\n");
+    EXPECT_EQ(piece.Shot("a.png").At(20, 20), 0x000000u);
+    EXPECT_EQ(piece.Shot("a.png").At(10, 20), 0xFFFFFFu) << "the black frame, inverted";
+}
+
+TEST(Display, AMenuBarOnAFullScreenKeepsItsCaptionOutOfSight) {
+    PlayedPiece piece(R"(piece "Full"
+    size = screen
+    menu_bar
+    menu_overlays
+calculation "Ask"
+    script
+        Note(WindowTop)
+)");
+    EXPECT_EQ(piece.Play("wait 100\n"), "19");
+}
+
 TEST(Display, AnEmptyRectangleDoesNotConfineWhatTheLearnerDraws) {
     PlayedPiece piece(R"(
 piece "Draws"

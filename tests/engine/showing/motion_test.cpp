@@ -59,6 +59,15 @@ TEST(Motion, FollowsAValueAndWraps) {
     EXPECT_EQ(PlayedPiece(WithBlock(text)).Play("wait 200\n"), "110 310 410 10 50");
 }
 
+TEST(Motion, FarPastItsEndsTheObjectIsOutOfSight) {
+    std::string text = "    text 0,30 100,50 ink opaque ground blue \"Far\"\n" + kFollowsV +
+                       "    beyond_range = goes_past\n" + Calculation("v := -100000") + kNoteX + kAwaitKey +
+                       Calculation("v := 50") + kNoteX;
+    PlayedPiece piece(WithBlock(text));
+    EXPECT_EQ(piece.Play("wait 100\nshot a.png\nkey Enter\nwait 100\n"), "-32718 210 ");
+    EXPECT_EQ(piece.Shot("a.png").Count(kBlue), 0);
+}
+
 TEST(Motion, ChangesItsTimeOnTheWay) {
     std::string noteNearly = Calculation(R"(Note(Round(DisplayX@"B" / 10) ^ "/" ^ Moving@"B" ^ " "))");
     PlayedPiece piece(WithBlock(kFollowsV + "    time = \"t\"\n" + Calculation("v := 100") + Wait("2.5") +
@@ -132,6 +141,20 @@ wait ""
     EXPECT_NEAR(half.Count(kRed), 7850, 2500);
     EXPECT_EQ(half.Count(kRed) + half.Count(kBlue), 300 * 300);
     EXPECT_EQ(piece.Shot("done.png").Count(kBlue), 300 * 300);
+}
+
+TEST(Transitions, APatternLiesAlikeWhereverTheWindowStands) {
+    for (const std::string place : {"10, 40", "11, 41"}) {
+        PlayedPiece piece("piece \"Pattern\"\n" + Calculation("MoveWindow(" + place + ")") + R"(
+display "Block"
+    rectangle 0,0 2,2 fill 0xFF0000
+    transition = pattern_dissolve
+    transition_time = "4"
+)" + kAwaitKey);
+        piece.Play("wait 1400\nshot a.png\nwait 3000\n");
+        EXPECT_EQ(piece.Shot("a.png").Count(kRed), 1) << place;
+        EXPECT_EQ(piece.Shot("a.png").At(0, 0), kRed) << place;
+    }
 }
 
 TEST(Transitions, AReturnIsRevealedAsThePieceThatIsLeftSays) {

@@ -164,6 +164,12 @@ TEST_F(TargaTest, TheDialogChangesTheOptionsOnlyWithOk) {
     ASSERT_EQ(writer->GetWriterOptions(options.Out()), ZelError::kOk);
     EXPECT_EQ(Number(*options, kDepth), 8);
     EXPECT_EQ(Number(*options, kCompression), 1);
+
+    // An arrow takes the dot along, also to a button that does not set it itself.
+    screen.Then([] { platform::SetFocus(platform::GetDlgItem(platform::GetActiveWindow(), kBits8)); });
+    screen.Then([] { TestScreen::Key(platform::kVkUp); });
+    ASSERT_EQ(ask({platform::kIdOk}, options), ZelError::kOk);
+    EXPECT_EQ(Number(*options, kDepth), 32);
 }
 
 }  // namespace

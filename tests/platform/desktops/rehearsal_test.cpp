@@ -165,7 +165,7 @@ TEST_F(RehearsalTest, ButtonsHeldKeysAndFocus) {
 }
 
 TEST_F(RehearsalTest, SoundsAreToldAndWrittenAsFarAsTheyPlayed) {
-    Start("listen " + File("heard") + "\nwait 5000");
+    Start("wait 0\nlisten " + File("heard") + "\nwait 5000");
     auto play = [](uint32_t milliseconds) {
         std::unique_ptr<WaveOut> out = WaveOut::Open({});
         out->Write(std::make_shared<WaveBuffer>(WaveBuffer{std::vector<uint8_t>(11025, 129)}));
@@ -173,7 +173,7 @@ TEST_F(RehearsalTest, SoundsAreToldAndWrittenAsFarAsTheyPlayed) {
     };
     testing::internal::CaptureStdout();
     play(10);
-    TheDesktop().WaitForEvent(1);
+    for (int step = 0; step < 2; ++step) TheDesktop().WaitForEvent(1);
     play(2000);
     play(500);
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "sound 11025 Hz mono\nsound 11025 Hz mono -> " +

@@ -4,6 +4,7 @@
 #include "player/store/icons/node_world.h"
 #include "player/store/records/record_store.h"
 #include "player/text/styles/font_map.h"
+#include "player/ui/builtin_font.h"
 #include "tests/store/test_pieces.h"
 #include "tests/text/test_styles.h"
 
@@ -166,6 +167,13 @@ record "map" type font_map
     EXPECT_EQ(FromMac("Geneva", 10), std::pair(std::string("Helv"), 8));
     ReadFontMapText("Mac:Geneva => Win:Arial");
     EXPECT_EQ(FromMac("Geneva", 10), std::pair(std::string("Arial"), 10));
+}
+
+TEST_F(Styles, BuiltinFontsHaveTheCellsOfTheOldFaces) {
+    for (auto [number, height] : {std::pair(1, 13), {8, 13}, {11, 12}, {15, 20}, {16, 24}})
+        EXPECT_EQ(GetBuiltinFont(number)->metrics().height, height) << number;
+    for (int number : {0, 2, 13, 17})
+        EXPECT_EQ(GetBuiltinFont(number), platform::GetFont(platform::StockFont::kSystem)) << number;
 }
 
 TEST_F(Styles, FacesOfSignsHaveNoEmptyBoxes) {
