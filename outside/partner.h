@@ -14,7 +14,7 @@
 #define Q6_PARTNER_CLASS "TQKMainClass"
 
 enum {
-    kQ6CopyData = 0x004A, /* wParam the sender's window, lParam Q6CopyData* */
+    kQ6CopyData = 0x004A,  /* wParam the sender's window, lParam Q6CopyData* */
     kQ6RelayBegins = 1225, /* to the client of a Q6MouseRelay, just before its message is replayed */
     /* wParam the player's window; lParam 1 at its start, 0 at its end. At the start the partner answers 1, or why the
      * wizard must quit: 2 no file, 4 the file runs, 8 a dialog changes it, 16 the toolbox is in use. */

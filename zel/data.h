@@ -133,8 +133,8 @@ struct IZelTepAgentInfo : IUnknown {
 
 struct IZelEnumTepAgentInfo : IUnknown {
     static constexpr ZelID kId = "5D0B8E44-7A33-4C5E-9F16-2B6E1D90A7C1";
-    virtual ZelError Next(int32_t count, IZelTepAgentInfo** out,
-                          int32_t* fetched) = 0;  // kNoReader at the end
+    // kNoReader at the end.
+    virtual ZelError Next(int32_t count, IZelTepAgentInfo** out, int32_t* fetched) = 0;
     virtual ZelError Skip(int32_t count) = 0;
     virtual ZelError Reset() = 0;
 

@@ -21,8 +21,8 @@ struct IZelFile : IUnknown {
     virtual ZelError SetNewTempSpec(IZelFile* folder) = 0;             // a name that is not taken yet
     virtual ZelError GetSysSpec(char* buffer, int32_t size) = 0;
     virtual ZelError SetSysSpec(const char* path, int32_t reserved) = 0;
-    virtual ZelError GetPathnameSpec(char* buffer,
-                                     int32_t size) = 0;  // these two are the same as the last two
+    // These two are the same as the last two.
+    virtual ZelError GetPathnameSpec(char* buffer, int32_t size) = 0;
     virtual ZelError SetPathnameSpec(const char* path, int32_t reserved) = 0;
     virtual ZelError CreateFile() = 0;  // kFileExists when there is one
     virtual ZelError CreateDirectory() = 0;

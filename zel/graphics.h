@@ -86,8 +86,8 @@ struct IZelMMGC : IUnknown {
     virtual ZelError GetViewportRect(std::array<int32_t, 4>* out) = 0;  // left, top, right, bottom
     virtual ZelError GetDepth(int32_t* bits) = 0;
     virtual ZelError GetDescriptor(ZelGCDescriptor* out) = 0;
-    virtual ZelError SetDescriptor(
-        const ZelGCDescriptor& descriptor) = 0;  // refused by those that the player made
+    // Refused by those that the player made.
+    virtual ZelError SetDescriptor(const ZelGCDescriptor& descriptor) = 0;
     // Stretches when the rectangles differ in size. `colors` (for sources of one bit a pixel) is null or
     // foreground and background; `clip` may be null, and counts from the corner of the window or bitmap.
     virtual ZelError CopyFrom(const ZelRect& destination, IZelMMGC* source, const ZelRect& sourceRect,

@@ -76,8 +76,8 @@ constexpr ZelID kZelAnyClassID = "AF107CE0-31EA-101C-9A9F-0000C0DDAA4B";
 // Class objects: the other way to make instances, for files that want to allocate them themselves.
 struct IClassFactory : IUnknown {
     static constexpr ZelID kId = "00000001-0000-0000-C000-000000000046";
-    virtual ZelError CreateInstance(IUnknown* outer, const ZelID& interfaceId,
-                                    void** out) = 0;  // outer: null
+    // `outer` must be null.
+    virtual ZelError CreateInstance(IUnknown* outer, const ZelID& interfaceId, void** out) = 0;
     virtual ZelError LockServer(int32_t lock) = 0;
 
  protected:

@@ -52,8 +52,8 @@ struct IZelPiece : IUnknown {
     // A palette in the form that GetPalette gives. On success the handle is the player's.
     virtual ZelError ChangePalette(int16_t handle, int16_t adopt, int16_t flags, int16_t reserved) = 0;
     virtual ZelError ResetPalette() = 0;
-    virtual ZelError FindFile(const char* name, char* buffer,
-                              int32_t size) = 0;  // as the piece finds its files
+    // As the piece finds its files.
+    virtual ZelError FindFile(const char* name, char* buffer, int32_t size) = 0;
     virtual ZelError GetPresentationGC(IZelMMGC** out) = 0;
     virtual ZelError SendEvent(int32_t name, IUnknown* sender, int32_t count,
                                const ZelMMValue* arguments) = 0;

@@ -123,9 +123,8 @@ class ZelStreamBase : public Base {
     virtual ZelError ReadAt(int32_t position, std::span<uint8_t> into, int32_t& done) = 0;
     virtual ZelError WriteAt(int32_t, std::span<const uint8_t>, int32_t&) { return ZelError::kNotAllowed; }
     virtual int64_t Length() = 0;
-    virtual bool MayGoTo(int32_t) {
-        return state().access != ZelStreamAccess::kSequential;
-    }  // also past the end
+    // Also past the end.
+    virtual bool MayGoTo(int32_t) { return state().access != ZelStreamAccess::kSequential; }
 
  private:
     static ZelError CheckTransfer(const ZelStreamState& stream, ZelStreamMode forbidding, int32_t count) {

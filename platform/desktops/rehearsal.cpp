@@ -186,7 +186,12 @@ void Rehearsal::Perform(const Step& step) {
             TakePicture(GetClientRect(window).Offset(corner.x, corner.y), step.text);
             break;
         }
+        case Step::kCopy: clipboard_ = step.text; break;
+        case Step::kClipboard:
+            ReportToRehearsal("clipboard \"" + AnsiFromUtf8(clipboard_.value_or("")) + '"');
+            break;
         case Step::kClose: Add(InputEvent::kCloseBox); break;
+        case Step::kLogout: Add(InputEvent::kEndSession); break;
         default: break;
     }
 }
@@ -312,10 +317,13 @@ bool Rehearsal::IsForDialog(WindowId dialog) const {
     switch (step->kind) {
         case Step::kAnswer:
         case Step::kFile:
-        case Step::kScreen: return true;
+        case Step::kScreen:
+        case Step::kLogout: return true;
         case Step::kKey:
         case Step::kHold:
         case Step::kLet:
+        case Step::kCopy:
+        case Step::kClipboard:
         case Step::kType: return dialogClicked_ == dialog;
         default: return step->HasPlace() && step->onScreen && GetWindowRect(dialog).Contains(step->place);
     }

@@ -1,6 +1,6 @@
 // A rehearsal plays a piece without a display, sound card or waiting, and always gives the same pixels. Its
-// steps come from a text file, one a line; '#' starts a comment (behind `type`, `answer` and `file` it is part
-// of the text). A place is `X,Y` in the main window's client area or `@X,Y` on the whole screen:
+// steps come from a text file, one a line; '#' starts a comment (behind `type`, `copy`, `answer` and `file`
+// it is part of the text). A place is `X,Y` in the main window's client area or `@X,Y` on the whole screen:
 //
 //   wait 500            let 500 ms pass
 //   click 120,80        also: double, press, move, release; right, middle (a click with that button)
@@ -14,13 +14,16 @@
 //   screen all.png      the whole screen as PNG
 //   listen heard        each sound from now on is written to heard-1.wav, heard-2.wav ...: 16-bit samples at
 //                       its own rate, as far as it was played
+//   copy cat            another program puts this text on the clipboard
+//   clipboard           prints what is there: `clipboard "cat"`, with blanks for line ends
 //   close               the main window's close box; the end of the steps does the same
+//   logout              the desktop's session ends
 //
 // A modal dialog takes the answer that is already waiting. Without one it stays open as long as the steps to
-// come are for it: waits that lead to an `answer`, `file` or `screen`, those steps themselves, and clicks
-// at a place (`@X,Y`) inside it with the keys and characters that follow them. Otherwise it gets its default
-// button (a file dialog is cancelled), and the steps go on behind it. A step that cannot be done ends the run
-// with status 3.
+// come are for it: waits that lead to an `answer`, `file`, `screen` or `logout`, those steps themselves,
+// and clicks at a place (`@X,Y`) inside it with the keys, characters and clipboard steps that follow them.
+// Otherwise it gets its default button (a file dialog is cancelled), and the steps go on behind it. A step that
+// cannot be done ends the run with status 3.
 //
 // Standard output carries one line for each message (`message 15 "The file ..." -> Cancel`) and one as each
 // sound begins (`sound 11025 Hz mono`, with ` -> heard-1.wav` behind it while listening). Printed pages are

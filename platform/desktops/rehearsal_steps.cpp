@@ -20,7 +20,8 @@ constexpr Command kCommands[] = {
     {"file", Step::kFile},     {"shot", Step::kShot},   {"screen", Step::kScreen},
     {"close", Step::kClose},   {"right", Step::kRight}, {"middle", Step::kMiddle},
     {"hold", Step::kHold},     {"let", Step::kLet},     {"focus", Step::kFocus},
-    {"listen", Step::kListen},
+    {"listen", Step::kListen}, {"copy", Step::kCopy},   {"clipboard", Step::kClipboard},
+    {"logout", Step::kLogout},
 };
 
 std::string_view TrimEnd(std::string_view text) {
@@ -57,7 +58,9 @@ bool ReadArgument(Step& step) {
         return milliseconds.has_value();
     }
     if (step.kind == Step::kFocus) return step.text == "on" || step.text == "off";
-    return (step.kind == Step::kClose) == step.text.empty();
+    const bool standsAlone =
+        step.kind == Step::kClipboard || step.kind == Step::kClose || step.kind == Step::kLogout;
+    return standsAlone == step.text.empty();
 }
 
 }  // namespace
@@ -82,10 +85,11 @@ std::vector<Step> ReadSteps(std::string_view text) {
             step.kind = command.kind;
             known = true;
         }
-        // Texts may hold the comment sign, and blanks count in what is typed.
-        bool isText = step.kind == Step::kType || step.kind == Step::kAnswer || step.kind == Step::kFile;
+        // Texts may hold the comment sign, and blanks count in what is typed or copied.
+        bool keepsBlanks = step.kind == Step::kType || step.kind == Step::kCopy;
+        bool isText = keepsBlanks || step.kind == Step::kAnswer || step.kind == Step::kFile;
         if (!isText) rest = rest.substr(0, rest.find('#'));
-        step.text = step.kind == Step::kType ? rest : TrimEnd(rest);
+        step.text = keepsBlanks ? rest : TrimEnd(rest);
         if (!known || !ReadArgument(step)) {
             throw std::invalid_argument("line " + std::to_string(number) + ": cannot read \"" +
                                         std::string(line) + "\"");

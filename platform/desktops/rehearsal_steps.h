@@ -30,7 +30,10 @@ struct Step {
         kFile,
         kShot,
         kScreen,
-        kClose
+        kCopy,
+        kClipboard,
+        kClose,
+        kLogout
     };
     Kind kind = kWait;
     int line = 0;

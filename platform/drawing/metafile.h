@@ -16,8 +16,8 @@ namespace platform {
 
 class Metafile {
  public:
-    static std::optional<Metafile> FromBytes(
-        std::vector<uint8_t> bytes);  // nothing without a metafile's header
+    // Nothing without a metafile's header.
+    static std::optional<Metafile> FromBytes(std::vector<uint8_t> bytes);
 
     // The canvas's window is the picture's frame: it is the metafile's window until that sets one of its own,
     // and whichever it sets is laid on the frame. Drawing starts with the usual pen, brush and modes and stays

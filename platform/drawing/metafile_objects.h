@@ -18,8 +18,8 @@ class MetaWords {
 
     size_t left() const { return bytes_.size() / 2; }
     std::span<const uint8_t> rest() const { return bytes_; }
-    std::span<const uint8_t> Bytes(
-        size_t count);  // as many as there are; the filling to a whole word is skipped
+    // As many as there are; the filling to a whole word is skipped.
+    std::span<const uint8_t> Bytes(size_t count);
     uint16_t Unsigned();
     int Signed() { return static_cast<int16_t>(Unsigned()); }
     uint32_t Long();

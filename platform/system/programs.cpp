@@ -7,9 +7,11 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <chrono>
 #include <cstdlib>
 #include <optional>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "platform/system/codepage.h"
@@ -25,7 +27,19 @@ void ForgetEndedPrograms(std::vector<pid_t>& started) {
     std::erase_if(started, [](pid_t program) { return waitpid(program, nullptr, WNOHANG) != 0; });
 }
 
-Launch Start(std::vector<std::string> arguments, std::string_view folder) {
+// The commands that open and print say by their status that nothing takes the document, and say it at once. Success
+// cannot be awaited: on some desktops the command lasts as long as the program that it has found.
+bool RefusesAtOnce(pid_t command) {
+    using namespace std::chrono_literals;
+    const auto end = std::chrono::steady_clock::now() + 1s;
+    int status = 0;
+    while (waitpid(command, &status, WNOHANG) == 0 && std::chrono::steady_clock::now() < end) {
+        std::this_thread::sleep_for(5ms);
+    }
+    return status != 0;
+}
+
+Result<pid_t, Launch> Start(std::vector<std::string> arguments, std::string_view folder) {
     static std::vector<pid_t> started;
     ForgetEndedPrograms(started);
 
@@ -51,7 +65,7 @@ Launch Start(std::vector<std::string> arguments, std::string_view folder) {
     if (error == ENOENT) return Launch::kNotFound;
     if (error != 0) return Launch::kAccessDenied;
     started.push_back(program);
-    return Launch::kStarted;
+    return program;
 }
 
 bool IsFile(std::string_view path) {
@@ -97,7 +111,9 @@ Launch GiveToDesktop(std::string_view verb, const char* program, std::string_vie
     }
     std::optional<std::string> host = FindHostProgram(program);
     if (!host) return Launch::kNoProgram;
-    return Start({*host, *HostPath(document)}, ".");
+    const Result<pid_t, Launch> command = Start({*host, *HostPath(document)}, ".");
+    if (!command) return command.error();
+    return RefusesAtOnce(*command) ? Launch::kNoProgram : Launch::kStarted;
 }
 
 }  // namespace
@@ -126,7 +142,8 @@ Launch StartProgram(std::string_view program, std::string_view document, std::st
     std::vector<std::string> arguments = {*host};
     // Always a full path, also of a name that no file can have: the program must not take it for a switch.
     if (!document.empty()) arguments.push_back(HostPath(document).value_or(Utf8FromAnsi(FullPath(document))));
-    return Start(std::move(arguments), folder.empty() ? "." : folder);
+    const Result<pid_t, Launch> started = Start(std::move(arguments), folder.empty() ? "." : folder);
+    return started ? Launch::kStarted : started.error();
 }
 
 Launch OpenDocument(std::string_view document) { return GiveToDesktop("open", "xdg-open", document); }

@@ -19,7 +19,8 @@ enum class [[nodiscard]] Launch : uint16_t{kNotFound = 2, kAccessDenied = 5, kNo
 // By player path. An empty document is none; the program starts in the folder, or in the current one.
 Launch StartProgram(std::string_view program, std::string_view document, std::string_view folder);
 
-// With the program that the desktop has for it; kNoProgram when there is no desktop or no printing to ask.
+// With the program that the desktop has for it; kNoProgram when there is no desktop or no printing to ask, or when
+// that refuses within a second. Nothing is awaited for longer.
 Launch OpenDocument(std::string_view document);
 Launch PrintDocument(std::string_view document);
 

@@ -29,8 +29,8 @@ struct InputEvent {
         kPointerLeft
     };
     Kind kind = kNone;
-    Point point;     // on the virtual screen
-    int button = 0;  // 0 left, 1 right, 2 middle
+    Point point;      // on the virtual screen
+    int button = 0;   // 0 left, 1 right, 2 middle
     int notches = 0;  // of the wheel, positive away from the user
     int virtualKey = 0;
     bool repeat = false;
@@ -46,7 +46,7 @@ class Desktop {
     virtual void Present(const Surface& screen, const Region& changed) = 0;
     virtual std::optional<InputEvent> NextEvent() = 0;     // without waiting
     virtual void WaitForEvent(uint32_t milliseconds) = 0;  // returns early when an event is there
-    virtual bool IsKeyLocked(int virtualKey) = 0;  // kVkCapital, kVkNumLock
+    virtual bool IsKeyLocked(int virtualKey) = 0;          // kVkCapital, kVkNumLock
     virtual void SetTitle(std::string_view utf8) = 0;
     virtual std::optional<std::string> ClipboardText() = 0;  // UTF-8
     virtual void SetClipboardText(std::string_view utf8) = 0;

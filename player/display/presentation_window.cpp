@@ -16,7 +16,7 @@ using namespace platform;
 
 namespace {
 
-constexpr NodeId kRootIcon = MakeId(kPieceSlot, 1);
+constexpr NodeId kRootIcon = MakeId(kPieceSlot, kPieceRootNumber);
 
 constexpr Rect kParkingPlace(-150, -150, -100, -100);
 constexpr int kLargestWindow = 4096;

@@ -7,6 +7,7 @@
 #include "player/core/resources.h"
 #include "player/display/presentation_window.h"
 #include "player/engine/buttons/menus.h"
+#include "player/engine/playing/sound_channel.h"
 #include "player/engine/responses/keys.h"
 #include "player/engine/state/run_state.h"
 #include "player/media/ole/ole_embedded.h"
@@ -135,6 +136,7 @@ LResult MainWndProc(WindowId window, MessageNumber message, WParam wParam, LPara
                 PostQuitMessage(0);
             }
             return 0;
+        case kWmTimer: PumpSound(); break;  // no task runs while a menu is open or the window is dragged
         case kWmSetFocus: HandOnFocus(static_cast<WindowId>(wParam)); return 0;
         case kWmActivateApp:
             if (wParam != 0) ReturnToProgram(window);

@@ -10,9 +10,9 @@
 
 namespace player {
 
-void ParsePartnerSwitches(
-    std::string_view commandLine);  // start-up; also hands in CallTarget's way and TargetIcon
-bool IsDrivenByPartner();           // the command line names an icon
+// At start-up; also hands in CallTarget's way and TargetIcon.
+void ParsePartnerSwitches(std::string_view commandLine);
+bool IsDrivenByPartner();  // the command line names an icon
 
 // False when the partner refuses the start, which has been shown: the piece must end.
 bool NotifyPartnerWindow(bool starting);

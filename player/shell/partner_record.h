@@ -25,8 +25,8 @@ struct PartnerRecordHead {
 platform::Result<Bytes, ScriptError> EncodePartnerRecord(const PartnerRecordHead& head,
                                                          std::span<const ScriptValue> values);
 
-std::optional<PartnerRecordHead> DecodePartnerHead(
-    std::span<const uint8_t> record);  // nothing: slots are missing
+// Nothing when slots are missing.
+std::optional<PartnerRecordHead> DecodePartnerHead(std::span<const uint8_t> record);
 // Lists are read for the icon.
 ScriptError DecodePartnerValues(std::span<const uint8_t> record, NodeId icon,
                                 std::vector<ScriptValue>& values);

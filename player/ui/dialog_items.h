@@ -15,8 +15,8 @@ bool RegisterPlayerClass(std::string_view name, platform::WindowProc procedure, 
 intptr_t RunModalDialog(int templateId, platform::DialogProc procedure, platform::LParam parameter,
                         platform::WindowId owner = platform::kNoWindow);
 
-platform::Rect GetDialogItemRect(platform::WindowId dialog,
-                                 int id);  // in the dialog; empty without such an item
+// In the dialog; empty without such an item.
+platform::Rect GetDialogItemRect(platform::WindowId dialog, int id);
 void MoveDialogItem(platform::WindowId dialog, int id, const platform::Rect& place);
 
 int AddListString(platform::WindowId dialog, int id, std::string_view text, intptr_t data);  // the new row

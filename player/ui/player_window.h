@@ -27,8 +27,8 @@ void SetFocusListener(std::function<void()> focusMoved);
 
 // --- Places ---
 
-platform::Rect GetWindowRectInParent(
-    platform::WindowId window);  // of windows without a parent: on the screen
+// Of windows without a parent: on the screen.
+platform::Rect GetWindowRectInParent(platform::WindowId window);
 // What a frame takes at each side of the client area, as left, top, right and bottom.
 platform::Rect GetFrameInsets(platform::WindowId window);
 

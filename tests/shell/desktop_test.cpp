@@ -5,6 +5,7 @@
 #include "platform/windows/cursors.h"
 #include "player/shell/main_window.h"
 #include "player/ui/show_message.h"
+#include "tests/engine/played_piece.h"
 #include "tests/platform/test_screen.h"
 #include "tests/shell/rehearsed_player.h"
 #include "tests/store/test_pieces.h"
@@ -85,6 +86,32 @@ wait "Long"
         RehearsedPlayer player;
         player.Write("a.q6r", {piece.begin(), piece.end()});
         EXPECT_EQ(player.Play("wait 500\npress " + place + "\nwait 100", "a.q6r").status, 0) << place;
+    }
+}
+
+TEST(DesktopTest, TheEndOfTheSessionKeepsTheLearnersPlace) {
+    // In a wait, under a dialog and in a script that does not end.
+    for (std::string statement : {"seen := seen", R"(JumpOutReturn("C:\\LOST.EXE"))",
+                                  "repeat while Sessions = 1\n        end repeat"}) {
+        PlayedPiece piece(R"(
+piece "P"
+    resumes
+variable seen
+calculation "Before"
+    script
+        seen := seen + 1
+calculation "Busy"
+    script
+        )" + statement + R"(
+wait "A while"
+    time = "2"
+calculation "After"
+    script
+        Note(Sessions ^ " " ^ seen)
+)");
+        EXPECT_EQ(piece.Play("wait 500\nlogout\nwait 5000\nscreen still.png"), "") << statement;
+        EXPECT_FALSE(piece.Has("still.png")) << statement;
+        EXPECT_EQ(piece.Play("wait 5000"), "2 1") << statement;
     }
 }
 

@@ -124,6 +124,7 @@ void ReadCursorLook(const Statement& statement, Icon&, Making& making) {
     PictureWords words(statement);
     const std::string& name = words.TakeText();
     ByteWriter out;
+    out.U16(0);
     SavePoint(words.Take("hot") ? words.TakePoint() : Point(), out);
     if (!words.atEnd()) words.FailAtNext();
     SavePoint({kSide, kSide}, out);

@@ -47,8 +47,8 @@ class PictureWords {
     player::Point TakePoint();
     player::Rect TakeRect();
     player::Color TakeColor();
-    bool TakeStyle(
-        player::DrawStyle& style);  // one of the words for fill, pen and ink, with what belongs to it
+    // One of the words for fill, pen and ink, with what belongs to it.
+    bool TakeStyle(player::DrawStyle& style);
     [[noreturn]] void FailAtNext() const;
 
  private:

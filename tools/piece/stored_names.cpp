@@ -24,7 +24,8 @@ struct Names {
 
     Names() {
 #define VALUES(Type, ...) enums.push_back({#Type, #__VA_ARGS__});
-#define SETTING(name, Value, id, selector, owners, word) settings.push_back({word, owners, id, selector, #Value});
+#define SETTING(name, Value, id, selector, owners, word) \
+    settings.push_back({word, owners, id, selector, #Value});
 #define COMPUTED(name, Value, selector, owners, word) SETTING(name, Value, 0, selector, owners, word)
 #define ITEM(name, id, owners, word) items.push_back({word, owners, id, false});
 #define EXPRESSION(name, id, owners, word) items.push_back({word, owners, id, true});

@@ -23,6 +23,7 @@ enum class InkMode : uint8_t {
     kInverse = 2,
     kErase = 3,
     kOpaque = 4,
+    kThroughAlpha = 7,  // only imported images and sprites have it
 };
 
 enum LineEnds : uint8_t { kNoArrows = 0, kArrowAtStart = 1, kArrowAtEnd = 2, kArrowsAtBoth = 3 };

@@ -51,8 +51,8 @@ class MotionPath {
     std::span<const PathSegment> points() const { return points_; }
     int32_t length() const { return length_; }
 
-    Point PathPointAtFraction(
-        Fixed fraction) const;  // below 0 the first segment is drawn out; above 1 it stops
+    // Below 0 the first segment is drawn out; above 1 it stops.
+    Point PathPointAtFraction(Fixed fraction) const;
     Fixed PathFractionAt(PathPlace place) const;
     PathPlace NearestPathPoint(Point point) const;
     // The nearest place that can be reached from a segment without moving away from the point, so that a dragged

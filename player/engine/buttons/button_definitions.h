@@ -130,10 +130,10 @@ constexpr size_t kButtonDefSize = 154;
 std::optional<ButtonDef> GetButtonDef(ButtonRef button);
 ButtonRef DefaultButtonOfFile(uint16_t slot);  // of its continue buttons
 
-ButtonStyle ButtonStyleOf(
-    const ButtonDef& def);  // kNone unless code draws it; native styles are those of Win31
-ButtonState ResolveState(const ButtonDef& def, ButtonState state,
-                         ButtonAspect aspect);  // whose aspect it takes
+// kNone unless code draws it; native styles are those of Win31.
+ButtonStyle ButtonStyleOf(const ButtonDef& def);
+// The state whose aspect this one takes.
+ButtonState ResolveState(const ButtonDef& def, ButtonState state, ButtonAspect aspect);
 
 // --- Sounds. Whoever plays sounds hands this in at start-up; it gets the sound's records and its media item. ---
 void PlayButtonStateSound(ButtonRef button, ButtonState state);

@@ -21,8 +21,8 @@ void ShowButtonPressed(ObjectKind kind, NodeId icon);  // only the look and the 
 
 // --- The buttons follow their interaction's display ---
 void RelayerInteractionButtons(NodeId interaction);
-void SetInteractionButtonsPass(NodeId interaction,
-                               std::optional<DrawPass> pass = {});  // nothing: that of its layer
+// Without a pass they take that of their layer.
+void SetInteractionButtonsPass(NodeId interaction, std::optional<DrawPass> pass = {});
 
 void StartButtons();  // start-up: everything of this folder
 

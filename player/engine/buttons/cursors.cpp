@@ -32,9 +32,19 @@ void Show(const CursorPtr& cursor) {
 
 // --- Those of files ---
 
+// Whether the item is a cursor to the byte, so that no word can stand before it.
+bool IsBareCursor(std::span<const uint8_t> stored) {
+    constexpr size_t kWidthAt = 4, kMasksAt = 10;
+    ByteReader in(stored);
+    in.Seek(kWidthAt);
+    const size_t width = in.U16(), height = in.U16();
+    return stored.size() == kMasksAt + 2 * height * (width / 8);
+}
+
 CursorPtr ReadCursor(std::span<const uint8_t> stored) {
     constexpr int kLargestSide = 256;
     ByteReader in(stored);
+    if (!IsBareCursor(stored)) in.Skip(2);
     const platform::Point hotSpot = {in.I16(), in.I16()};
     const int width = in.I16(), height = in.I16();
     in.Skip(2);

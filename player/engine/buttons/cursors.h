@@ -1,6 +1,6 @@
 // The pointer's shapes as pieces number them: 0 to 6 are built in, 51 and up are items 1 and up of a file's record of
 // cursors. The piece's cursor is the one that its scripts chose; it shows wherever nothing asks for another
-// (cursor_areas.h). Stored, a cursor is
+// (cursor_areas.h). Stored, a cursor is a word without meaning, which an item may also leave out, and then
 //
 //     i16 hot spot x, y, i16 width, height, 2 bytes, the AND mask, the XOR mask; rows of width / 8 bytes from the top
 #pragma once

@@ -5,6 +5,7 @@
 #include "player/engine/pages/page_search.h"
 #include "player/engine/showing/erasing.h"
 #include "player/engine/state/branch_data.h"
+#include "player/engine/state/sync_points.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel.h"
@@ -21,12 +22,30 @@ constexpr uint16_t kPageTurn = kEraseLeft | kCountsTry;
 // The entry pane runs first; then the walk comes back to where it is now, so that the call returns there.
 void NavCallPage(NodeId page) {
     NodeId framework = NodeGetParent(page);
+    SyncSendIfAwaited(SyncMessage::kSuspend);  // none may take the walk out of the entry pane
     PlanReset(OldPlan::kKeep);
     PlanPush({.kind = StepKind::kNumber, .a = framework});
     EnterListSteps(kEntryPaneList, framework, 0, page);
     PlanPush(
         {.kind = StepKind::kArriveAndCall, .a = KernelCurrentIcon(), .argument = KernelState(), .b = page});
     RunStepPlan();
+}
+
+// The page that a jump or call is on its way to while the framework's entry pane runs; else 0.
+NodeId AwaitedPage(NodeId framework) {
+    NodeId page = KernelNavigation().to;
+    return page != 0 && NodeGetParent(page) == framework ? page : 0;
+}
+
+// A page that is turned to before the called one has come is called in its place.
+bool TurnFromEntryPane(NodeId page) {
+    NodeId awaited = AwaitedPage(NodeGetParent(page));
+    if (awaited == 0 || !PlanRedirectCall(awaited, page)) return false;
+    KernelReleaseHold(true);
+    PlanReset(OldPlan::kKeep);
+    ExitSteps(KernelLastCurrentIcon(), page, 0, kPageTurn);
+    RunStepPlan();
+    return true;
 }
 
 bool ExitFramework(NodeId framework) {
@@ -38,12 +57,19 @@ bool ExitFramework(NodeId framework) {
         return false;
     }
     KernelReleaseHold(true);
+    NodeId awaited = AwaitedPage(framework);
+    bool wasToBeCalled = awaited != 0 && PlanRedirectCall(awaited, 0);
+    if (awaited != 0) MarkEntryPaneErase(framework);
     EnterListSteps(kExitPaneList, framework, list == kChildrenList ? end.icon : 0, 0);
-    if (end.wasCalled) {
+    if (end.wasCalled || wasToBeCalled) {
         PlanPush({.kind = StepKind::kEraseLevel, .a = framework, .flags = kLevelLeave});
         PlanPush({.kind = StepKind::kDisarmResponses, .a = framework});
-        PlanPush({.kind = StepKind::kReturn, .a = end.icon});
+        if (end.wasCalled) PlanPush({.kind = StepKind::kReturn, .a = end.icon});
     } else {
+        if (awaited != 0) {  // the jump to it ends here
+            PlanDropKept();
+            PlanPush({.kind = StepKind::kNavigation});
+        }
         PlanPush({.kind = StepKind::kExit, .a = framework, .flags = kPageTurn});
         PlanPush({.kind = StepKind::kLeave, .a = framework});
     }
@@ -96,7 +122,7 @@ bool NavigateBy(const HotTextLink& link) {
 void NavigateToPage(NodeId page, bool calls, bool back) {
     if (calls && !NodeIsAncestor(KernelLastCurrentIcon(), NodeGetParent(page)) && !InCalledScope(page)) {
         NavCallPage(page);
-    } else {
+    } else if (!TurnFromEntryPane(page)) {
         GoTo(page, back ? kPageTurn | kNoPageHistory : kPageTurn);
     }
 }

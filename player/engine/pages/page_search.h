@@ -66,8 +66,8 @@ struct DialogPlacement {
     Point corner;
     Point size;
 };
-std::optional<DialogPlacement> GetEngineDialogRect(
-    int form);  // where it was last, or where the author wants it
+// Where it was last, or where the author wants it.
+std::optional<DialogPlacement> GetEngineDialogRect(int form);
 void SaveEngineDialogRect(int form, const DialogPlacement& placement);
 
 void StartPageSearch();  // start-up: hands in its part of the run state

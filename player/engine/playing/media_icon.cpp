@@ -5,7 +5,9 @@
 #include "player/engine/plugins/modlet_events.h"
 #include "player/engine/responses/interaction.h"
 #include "player/engine/showing/erasing.h"
+#include "player/engine/showing/icon_objects.h"
 #include "player/engine/state/branch_data.h"
+#include "player/engine/state/sequences.h"
 #include "player/engine/state/sync_points.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/executors.h"
@@ -47,7 +49,15 @@ void Leave(NodeId icon) {
     SyncPop();
 }
 
+// The icon gets its number only after its movie has started. With an older one the movie would outlast its page.
+void NumberMovie(NodeId icon) {
+    const DisplayObjectPtr movie = FindIconObject(ObjectKind::kDisplay, icon);
+    if (const unsigned number = GetIconSequence(icon); movie && number != 0)
+        TrailerOf(*movie).sequence = number;
+}
+
 void Branch(NodeId icon) {
+    NumberMovie(icon);
     ChangeBranchData(icon).goesOn = false;
     EraseContainerLevel(icon, kLevelBranch);
     ChangeBranchData(icon).goesOn = NodeFirstChild(icon) != 0;
@@ -62,7 +72,9 @@ void JumpToSyncPoint(NodeId icon, NodeId child) {
 }
 
 void Run(NodeId icon) {
-    const bool awaitsSyncPoint = SyncNextChild(icon) != 0;
+    // After a jump from outside into a sync point the others are not armed, and would never come.
+    const NodeId next = SyncNextChild(icon);
+    const bool awaitsSyncPoint = next != 0 && IconRunStateGet(next, IconField::kArmed) != 0;
     if (awaitsSyncPoint || MediaOf(icon).holdsWalk(icon)) KernelSetState(kStateWait);
     if (!awaitsSyncPoint || BranchDataOf(icon).value == 0) return;
     SyncSend(icon, SyncMessage::kRearm);

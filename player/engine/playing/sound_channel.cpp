@@ -13,6 +13,7 @@
 #include "player/engine/state/tasks.h"
 #include "player/engine/state/timing.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/idle.h"
 #include "player/engine/walk/kernel.h"
 #include "player/host/services/viewer_host.h"
 #include "player/script/language/property_value.h"
@@ -145,6 +146,7 @@ void PlaySound(NodeId icon, const std::shared_ptr<MediaObject>& media, ErrorCode
     sound = {.icon = icon, .prerolling = true, .playRate = play.rate, .media = media};
     if (media->hasAsset()) (void)ViewerServices()->GetSoundInterface(sound.services.Out());
     sound.task = AddTask(ServiceTask, kServiceInterval, kMediaTasks | kEngineTasks);
+    SetIdleTimer(kServiceInterval);  // a menu may open before the walk rests
     if (holdsWalk) {
         KernelSetState(kStateWait);
         sound.waitingIcon = KernelCurrentIcon();

@@ -4,6 +4,7 @@
 
 #include "platform/windows/messages.h"
 #include "player/core/geometry.h"
+#include "player/display/drawing/draw_style.h"
 #include "player/display/objects/display_list.h"
 #include "player/display/objects/screen_pass.h"
 #include "player/engine/showing/animation.h"
@@ -28,12 +29,12 @@ constexpr int32_t kDrawsDirect = 2;  // in the capabilities' layer and drawing
 constexpr int32_t kIsStill = 1;      // in their changes
 
 ZelInk InkOf(NodeId icon) {
-    switch (Setting(icon, kSpriteInk)) {
-        case 0: return ZelInk::kMatte;
-        case 1: return ZelInk::kBackgroundTransparent;
-        case 2: return ZelInk::kReverse;
-        case 3: return ZelInk::kGhost;
-        case 7: return ZelInk::kAlpha;
+    switch (static_cast<InkMode>(Setting(icon, kSpriteInk))) {
+        case InkMode::kMatted: return ZelInk::kMatte;
+        case InkMode::kTransparent: return ZelInk::kBackgroundTransparent;
+        case InkMode::kInverse: return ZelInk::kReverse;
+        case InkMode::kErase: return ZelInk::kGhost;
+        case InkMode::kThroughAlpha: return ZelInk::kAlpha;
         default: return ZelInk::kCopy;
     }
 }

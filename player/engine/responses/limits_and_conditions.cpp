@@ -56,10 +56,8 @@ void NoteCondition(NodeId response) {
     IconRunStateSet(response, kWasFalse, !holds);
 }
 
-// A condition that has become true while the trigger rested fires now.
+// A condition that has become true while the trigger rested, or between two sessions, fires now.
 void CatchUp(NodeId response) {
-    SetResting(response, kDisabled, false);
-    if (!WatchCondition(response)) return;
     if (IconRunStateGet(response, kWasFalse) != 0 && ConditionHolds(response)) {
         MarkTriggerPending(response, kConditionExpression);
     } else {
@@ -76,7 +74,10 @@ void TellWatched(NodeId response, ResponseMsg code) {
             if (WatchCondition(response)) NoteCondition(response);
             return;
         case ResponseMsg::kRearm: SetResting(response, kSuspended, false); [[fallthrough]];
-        case ResponseMsg::kReshow: return CatchUp(response);
+        case ResponseMsg::kReshow:
+            SetResting(response, kDisabled, false);
+            if (WatchCondition(response)) CatchUp(response);
+            return;
         case ResponseMsg::kDisable: return SetResting(response, kDisabled, true);
         case ResponseMsg::kSuspend: return SetResting(response, kSuspended, true);
         case ResponseMsg::kResume: return SetResting(response, kSuspended, false);
@@ -141,7 +142,7 @@ bool PollCondition(uint32_t, NodeId response) {
 void RecallCondition(NodeId response) {
     if (NodeGetKind(response) != kConditionalResponse || AutoMatchOf(response) != AutoMatch::kBecomesTrue)
         return;
-    if (GetTriggerValue(response, kConditionExpression).IsCleared()) NoteCondition(response);
+    if (GetTriggerValue(response, kConditionExpression).IsCleared()) CatchUp(response);
 }
 
 bool HandleTimeLimit(NodeId response, const ResponseMessage& message) {

@@ -21,7 +21,7 @@ std::map<NodeId, Rect>& ComputedAreas();  // saved with the cursor's part of the
 IconObjectRef DropObjectOf(NodeId response);                   // of a target area
 IconObjectRef HotObjectAtPoint(NodeId response, Point point);  // the first of its objects that is hit
 
-bool IsPointerEntryResponse(
-    NodeId icon);  // a hot spot or hot object that is taken when the pointer enters it
+// A hot spot or hot object that is taken when the pointer enters it.
+bool IsPointerEntryResponse(NodeId icon);
 
 }  // namespace player

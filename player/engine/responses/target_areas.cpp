@@ -5,6 +5,7 @@
 #include "player/engine/responses/clicks.h"
 #include "player/engine/responses/response_areas.h"
 #include "player/engine/responses/response_handlers.h"
+#include "player/engine/showing/animation.h"
 #include "player/engine/showing/motion.h"
 #include "player/engine/showing/presentation.h"
 #include "player/engine/state/tasks.h"
@@ -23,7 +24,8 @@ bool MatchesDrop(NodeId response, const JudgeRecord& input) {
     return takesAny || DropObjectOf(response) == input.object;
 }
 
-// The learner sees it glide before the response runs.
+// The learner sees it glide before the response runs. The walk is on its way there, so the tasks that might send it
+// elsewhere, such as a time limit's, have to wait.
 void PutBack(IconObjectRef ref) {
     constexpr uint32_t kGlideTime = 1500, kPace = 4;
     std::optional<Rect> home = RectBeforeDrag(ref);
@@ -33,7 +35,7 @@ void PutBack(IconObjectRef ref) {
     uint32_t end = platform::ClockMs() + kGlideTime + kTaskLead;
     while (IsIconObject(*object) && GetObjectMotionParams(*object) != nullptr) {
         if (platform::IsDue(platform::ClockMs(), end) || KernelIsPaused() || PlayerIsQuitting()) break;
-        RunDueTasks(kEngineTasks);
+        AnimationTick();
         FlushDisplay();
         platform::Sleep(kPace);
     }

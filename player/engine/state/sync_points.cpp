@@ -7,6 +7,7 @@
 #include "player/engine/state/clocks.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/jumps.h"
+#include "player/engine/walk/kernel.h"
 #include "player/script/language/property_value.h"
 #include "player/store/icons/icon_items.h"
 
@@ -36,6 +37,7 @@ void Arm(NodeId child) {
 }
 
 void Disarm(NodeId child) {
+    IconRunStateSet(child, IconField::kArmed, 0);
     if (WaitsForTime(child)) return ClockErase(child);
     IconRunStateSet(child, IconField::kSyncJumped, 0);
     IconRunStateSet(child, IconField::kSyncSuspended, 0);
@@ -114,6 +116,11 @@ void SyncSend(NodeId media, SyncMessage message) {
         SyncSendTo(child, message);
         return true;
     });
+}
+
+void SyncSendIfAwaited(SyncMessage message) {
+    bool isMedia = KernelCurrentType() == kMovieIcon || KernelCurrentType() == kSoundIcon;
+    if (isMedia && KernelState() == kStateWait) SyncSend(KernelCurrentIcon(), message);
 }
 
 void SyncSendTo(NodeId child, SyncMessage message, bool value) {

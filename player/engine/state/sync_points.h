@@ -25,6 +25,8 @@ bool SyncPop();
 void SyncClear();                    // a new run
 NodeId SyncNextChild(NodeId media);  // 0 after the last one
 void SyncSend(NodeId media, SyncMessage message);
+// To those of the current icon, if it is a movie or sound that waits.
+void SyncSendIfAwaited(SyncMessage message);
 void SyncSendTo(NodeId child, SyncMessage message, bool value = false);
 
 void StartSyncPoints();

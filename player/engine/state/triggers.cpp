@@ -266,6 +266,7 @@ void StoreTrigger(ByteWriter& writer, const Trigger& trigger) {
 }
 
 ErrorCode Save(std::span<uint8_t> block) {
+    CollectChangedVariables();  // saving has itself changed one, if it ended a sound
     ByteWriter list;
     for (const Trigger& trigger : triggers) {
         if (!trigger.isDeleted) StoreTrigger(list, trigger);

@@ -1,7 +1,9 @@
 // Decisions send the walk down their paths, one at a time, until they have repeated enough.
+#include <algorithm>
 #include <utility>
 #include <vector>
 
+#include "platform/system/clock.h"
 #include "player/engine/responses/keys.h"
 #include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
@@ -78,6 +80,38 @@ bool HasRepeatedEnough(NodeId decision) {
     return BranchDataOf(decision).count > 0;
 }
 
+// --- Waiting ---
+
+bool RepeatsUntilKey(NodeId icon) {
+    return NodeGetType(icon) == kDecisionIcon && Setting(icon, kDecisionRepeat) == Repeat::kUntilKey;
+}
+
+// Whether the walk is inside another such decision, or was called from inside one.
+bool AnotherAwaitsKey(NodeId decision) {
+    auto liesInOne = [decision](NodeId icon) {
+        auto goesOn = [decision](NodeId each) { return each == decision || !RepeatsUntilKey(each); };
+        return !goesOn(icon) || NodeForEachChild(icon, NodeWalk::kAncestors, goesOn) != 0;
+    };
+    auto cameFromOne = [&](const CallListEntry& call) { return liesInOne(call.caller.icon); };
+    return liesInOne(decision) || std::ranges::any_of(KernelCallList(), cameFromOne);
+}
+
+bool IsEmptyPath(NodeId path) {
+    bool isPlain = NodeGetType(path) == kMapIcon || NodeGetType(path) == kCalculationIcon;
+    return isPlain && NodeFirstChild(path) == 0 && !Setting(path, kIconRunsScript);
+}
+
+// Authors wait by repeating nothing until a key comes or a condition holds. A loop that merely counts its turns is over
+// long before it is taken for one of these.
+bool OnlyWaits(NodeId decision) {
+    constexpr uint32_t kPatience = 500;
+    Repeat repeat = Setting(decision, kDecisionRepeat);
+    return (repeat == Repeat::kUntilKey || repeat == Repeat::kUntilTrue) &&
+           !Setting(decision, kIconRunsScript) &&
+           NodeForEachChild(decision, NodeWalk::kChildren, IsEmptyPath) == 0 &&
+           !platform::IsRehearsalClock() && TimerElapsed(BranchDataOf(decision).timerA) > kPatience;
+}
+
 // --- Messages ---
 
 void Start(NodeId decision) {
@@ -90,14 +124,14 @@ void Start(NodeId decision) {
     data.timeExpired = false;
     TimerControl(data.timerA, TimerOperation::kStart);
     StartTimeLimit(decision);
-    if (Setting(decision, kDecisionRepeat) == Repeat::kUntilKey) ArmRepeatKey(true);
+    if (RepeatsUntilKey(decision)) ArmRepeatKey(true);
 }
 
 void Leave(NodeId decision) {
     ClockErase(decision);
     TimerControl(ChangeBranchData(decision).timerA, TimerOperation::kHold);
     RaiseEvent(EngineEvent::kDecision, decision);
-    if (Setting(decision, kDecisionRepeat) == Repeat::kUntilKey) ArmRepeatKey(false);
+    if (RepeatsUntilKey(decision)) ArmRepeatKey(AnotherAwaitsKey(decision));
     StopPerfTiming(kMeasureFromEnd, kDecisionIcon, decision);
 }
 
@@ -128,7 +162,9 @@ bool MayTakePath(NodeId decision) {
         KernelSetState(kStateWait);
         return false;
     }
+    constexpr uint32_t kNap = 2;
     FlushDisplay();
+    if (OnlyWaits(decision)) platform::Sleep(kNap);
     return true;
 }
 

@@ -57,7 +57,7 @@ void SetAlarm() {
     if (next == kNoTask) {
         KillTimer(GetMainWindow(), kIdleTimer);
     } else {
-        SetTimer(GetMainWindow(), kIdleTimer, next == 0 ? kPace : std::min(next, kLongestSleep));
+        SetIdleTimer(next == 0 ? kPace : std::min(next, kLongestSleep));
     }
 }
 
@@ -105,6 +105,8 @@ bool IdleWithinScript(uint16_t taskClasses, uint32_t longestSleep) {
 }
 
 void SetMessagePump(bool (*pump)()) { pumpMessages = pump; }
+
+void SetIdleTimer(uint32_t milliseconds) { SetTimer(GetMainWindow(), kIdleTimer, milliseconds); }
 
 void KickIdleTimer() { PostMessage(GetMainWindow(), kWmTimer, kIdleTimer, 0); }
 

@@ -15,6 +15,8 @@ namespace player {
 void ExecIdleLoop(uint16_t taskClasses);
 bool ExecIdleStep(uint16_t taskClasses);  // one pass of it; true when the loop may sleep
 void KickIdleTimer();                     // wakes a sleeping loop; for what comes without a window message
+// Sets its timer now, as a sleep would. The loops of menus and dialogs let that through to the main window.
+void SetIdleTimer(uint32_t milliseconds);
 
 // Whether a window message waits. Looks at most once a millisecond, so that every step of the walk may ask.
 bool InputIsWaiting();

@@ -9,6 +9,7 @@
 #include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/sequences.h"
+#include "player/engine/state/sync_points.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/calls.h"
 #include "player/engine/walk/executors.h"
@@ -125,7 +126,11 @@ bool RunStep(const PlanStep& step) {
             return true;
         case StepKind::kArriveAndCall:
             KernelSetCurrent(step.a, static_cast<EngineState>(step.argument));
-            CallIcon(step.b, true);
+            if (step.b != 0) {
+                CallIcon(step.b, true);
+            } else {
+                SyncSendIfAwaited(SyncMessage::kResume);
+            }
             return false;
         case StepKind::kReturn:
             if (!CallReturn(step.a)) KernelSetCurrent(NodeGetParent(step.a), kStateLeave);

@@ -1,6 +1,7 @@
 // Working out the plan of a jump.
 #include "player/engine/walk/jumps.h"
 
+#include <utility>
 #include <vector>
 
 #include "player/engine/showing/erasing.h"
@@ -65,13 +66,14 @@ void EnterListSteps(int list, NodeId framework, NodeId from, NodeId to) {
     PlanPush({.kind = StepKind::kNavigation, .a = before.from, .b = before.to, .flags = before.navigating});
 }
 
-ExitEnd ExitSteps(NodeId from, NodeId target, NodeId stopAt, uint16_t flags) {
+ExitEnd ExitSteps(NodeId from, NodeId target, NodeId stopAt, uint16_t flags,
+                  std::vector<PlanStep> waitingCalls) {
     const std::vector<CallListEntry>& calls = KernelCallList();
     NodeId targetParent = NodeGetParent(target);
     size_t call = calls.size();
     NodeId previous = 0;
     // No way out is longer than this, unless damaged links lead in a ring.
-    uint64_t left = uint64_t{WorldNodeCount(SlotOf(from))} * (calls.size() + 1);
+    uint64_t left = uint64_t{WorldNodeCount(SlotOf(from))} * (calls.size() + waitingCalls.size() + 1);
     for (NodeId icon = from; icon != 0 && left > 0; --left) {
         NodeId parent = NodeGetParent(icon);
         int list = IsFramework(icon) && previous != 0 ? NodeBranchSlot(icon, previous) : 0;
@@ -82,6 +84,12 @@ ExitEnd ExitSteps(NodeId from, NodeId target, NodeId stopAt, uint16_t flags) {
 
         bool wasCalled = call != 0 && calls[call - 1].called == icon;
         if (stopAt != 0 && parent == stopAt) return {icon, wasCalled};
+        if (!wasCalled && !waitingCalls.empty() && NodeGetParent(waitingCalls.back().b) == icon) {
+            previous = 0;
+            icon = waitingCalls.back().a;
+            waitingCalls.pop_back();
+            continue;
+        }
         if (!wasCalled) {
             previous = icon;
             icon = parent;
@@ -102,10 +110,11 @@ void GoTo(NodeId target, uint16_t flags) {
     if (!NodeIsValid(target)) return;
     NodeId from = KernelLastCurrentIcon();
     KernelReleaseHold(true);
+    std::vector<PlanStep> waitingCalls = PlanWaitingCalls();
     PlanReset(OldPlan::kDrop);
     if (target != GetExpiredDecision()) SetExpiredDecision(0);  // the way there ends with the old plan
     KernelSetNavigation({});
-    EntrySteps(ExitSteps(from, target, 0, flags).icon, target, flags);
+    EntrySteps(ExitSteps(from, target, 0, flags, std::move(waitingCalls)).icon, target, flags);
     PlanPush({.kind = StepKind::kArrive, .a = target, .argument = kStateEnter, .flags = flags});
     RunStepPlan();
 }

@@ -239,7 +239,9 @@ bool KernelIsPaused() { return kernel.paused; }
 void KernelStopUntilClosed() { kernel.stopped = true; }
 
 bool KernelEndWait(NodeId icon) {
-    if (place.icon == icon && place.state == kStateWait) {
+    // A call that is still on its way, as while an object is put back, has taken the wait with it.
+    bool isCalledAway = !kernel.calls.empty() && kernel.lastCurrent != place.icon;
+    if (place.icon == icon && place.state == kStateWait && !isCalledAway) {
         place.state = kStateLeave;
         return true;
     }

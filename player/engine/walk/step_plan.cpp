@@ -6,6 +6,7 @@
 #include "player/engine/walk/step_plan.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "player/core/bytes.h"
@@ -122,6 +123,27 @@ bool PlanEndWait(NodeId caller) {
         return true;
     }
     return false;
+}
+
+bool PlanRedirectCall(NodeId page, NodeId instead) {
+    for (auto step = queue.steps.rbegin(); step != queue.steps.rend(); ++step) {
+        if (step->kind != StepKind::kArriveAndCall || step->b != page) continue;
+        step->b = instead;
+        return true;
+    }
+    return false;
+}
+
+std::vector<PlanStep> PlanWaitingCalls() {
+    std::vector<PlanStep> calls = queue.steps;
+    std::erase_if(calls,
+                  [](const PlanStep& step) { return step.kind != StepKind::kArriveAndCall || step.b == 0; });
+    return calls;
+}
+
+void PlanDropKept() {
+    auto kept = static_cast<std::ptrdiff_t>(std::min(std::exchange(queue.insertAt, 0), queue.steps.size()));
+    queue.steps.erase(queue.steps.begin(), queue.steps.begin() + kept);
 }
 
 void RunStepPlan() {

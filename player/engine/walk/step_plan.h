@@ -3,6 +3,8 @@
 // the steps that are still waiting.
 #pragma once
 
+#include <vector>
+
 #include "player/store/records/record_id.h"
 
 namespace player {
@@ -39,15 +41,22 @@ bool PlanIsEmpty();
 bool PlanPop(PlanStep& step);  // false when there is none
 // The wait of an icon is over while the entry pane of a page runs that is to be called from it.
 bool PlanEndWait(NodeId caller);
+// That entry pane leads to another page, or to none (0): then the walk only goes back to the caller. False when no call
+// of the page waits.
+bool PlanRedirectCall(NodeId page, NodeId instead);
+std::vector<PlanStep> PlanWaitingCalls();  // all that wait for an entry pane, the latest last
+void PlanDropKept();                       // the steps from before PlanReset
 
 // --- Parts of plans ---
 // Leaves icons from the inside out, through calls back to their callers, up to the one that holds the target or, with
-// `stopAt`, until an icon that hangs on it has been left. Either may be 0.
+// `stopAt`, until an icon that hangs on it has been left. Either may be 0. The frameworks of `waitingCalls` count as
+// called already.
 struct ExitEnd {
     NodeId icon = 0;         // that one; 0 when the way led past the root
     bool wasCalled = false;  // the icon that hangs on `stopAt`: its call is still to be ended
 };
-ExitEnd ExitSteps(NodeId from, NodeId target, NodeId stopAt, uint16_t flags);
+ExitEnd ExitSteps(NodeId from, NodeId target, NodeId stopAt, uint16_t flags,
+                  std::vector<PlanStep> waitingCalls = {});
 // Lets one of the framework's lists run, while scripts see the page that is left or entered.
 void EnterListSteps(int list, NodeId framework, NodeId from, NodeId to);
 

@@ -96,8 +96,8 @@ class ModletSprite : public std::enable_shared_from_this<ModletSprite> {
     ZelError Draw(const ZelMMXSpriteInfo& info, platform::Canvas& canvas, platform::WindowId window);
     bool ContainsPoint(const ZelMMXSpriteInfo& info, platform::Point point);
 
-    static std::shared_ptr<ModletSprite> FromNumber(
-        int32_t number);  // for the callback object; null when it is gone
+    // For the callback object; null when it is gone.
+    static std::shared_ptr<ModletSprite> FromNumber(int32_t number);
     View view;
 
  private:

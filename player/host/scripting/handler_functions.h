@@ -15,8 +15,8 @@ namespace player {
 // The names of a file's outside functions, of whatever kind.
 uint16_t UserCodeFindByName(uint16_t slot, std::string_view name);  // 0: none
 std::string UserCodeGetName(uint16_t slot, uint16_t id);
-std::string UserCodeText(uint16_t slot, int16_t recordType,
-                         uint16_t id);  // its item in one of the four records
+// A function's item in one of the four records.
+std::string UserCodeText(uint16_t slot, int16_t recordType, uint16_t id);
 
 bool UserCodeIsModletHandler(uint16_t slot, uint16_t id);
 

@@ -11,8 +11,8 @@ ZelError ModletListNew(ZelMMValue::Type kind, ZelMMValue& out);
 int32_t ModletListCount(const ZelMMValue& list);
 ZelError ModletListDeleteAt(const ZelMMValue& list, int32_t position);
 int32_t ModletListFindValue(const ZelMMValue& list, const ZelMMValue& value);  // 0: none
-int32_t ModletListFindProp(const ZelMMValue& list,
-                           const ZelMMValue& property);  // of a linear list: the value
+// In a linear list it looks for the value.
+int32_t ModletListFindProp(const ZelMMValue& list, const ZelMMValue& property);
 
 // --- Linear lists. Past the end, the gap is filled with zeros. ---
 ZelError ModletListAppend(const ZelMMValue& list, const ZelMMValue& value);

@@ -34,12 +34,11 @@ void SetProperty(const ModletAssetRef& asset, AssetProperty property, int32_t va
 // --- Drawing ---
 
 ZelInk InkOf(InkMode mode) {
-    constexpr InkMode kThroughAlpha{7};  // only imported images have it
     constexpr std::pair<InkMode, ZelInk> kInks[] = {{InkMode::kMatted, ZelInk::kMatte},
                                                     {InkMode::kTransparent, ZelInk::kBackgroundTransparent},
                                                     {InkMode::kInverse, ZelInk::kInverse},
                                                     {InkMode::kErase, ZelInk::kGhost},
-                                                    {kThroughAlpha, ZelInk::kAlpha},
+                                                    {InkMode::kThroughAlpha, ZelInk::kAlpha},
                                                     {kMattedSilhouette, ZelInk::kInvertMatte},
                                                     {kTransparentSilhouette, ZelInk::kInvertTransparent}};
     const auto* known = std::ranges::find(kInks, mode, &std::pair<InkMode, ZelInk>::first);

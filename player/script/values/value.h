@@ -87,8 +87,8 @@ class ScriptValue {
         Fill(Tag(ValueType::kReference),
              reference.id | uint64_t{reference.iconAtRunTime} << 16 | uint64_t{reference.icon} << 32);
     }
-    explicit ScriptValue(
-        ScriptObject* object);  // one more reference to the object; null gives a cleared value
+    // One more reference to the object; null gives a cleared value.
+    explicit ScriptValue(ScriptObject* object);
 
     ScriptValue(const ScriptValue& other) {
         other.Share();

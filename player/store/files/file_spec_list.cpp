@@ -9,7 +9,8 @@ namespace player {
 namespace {
 
 constexpr uint32_t kVersion = 1;
-constexpr uint32_t kPlaces = 5;
+enum Place : uint32_t { kPathPlace, kPairPlace, kForeignPlace, kAddressPlace, kRawPlace };
+constexpr uint32_t kPlaces = kRawPlace + 1;
 constexpr size_t kForeignNameSize = 64;
 
 // Up to the first zero; texts without one are taken whole.
@@ -85,8 +86,8 @@ platform::Result<FileSpecList, ErrorCode> FileSpecList::Load(std::span<const uin
 
 ErrorCode FileSpecList::LoadPlace(uint32_t place, std::span<const uint8_t> bytes) {
     switch (place) {
-        case 0: path = TextOf(bytes); break;
-        case 1: {
+        case kPathPlace: path = TextOf(bytes); break;
+        case kPairPlace: {
             ByteReader reader(bytes);
             pair.emplace();
             pair->first = TextOf(reader.Span(reader.U32()));
@@ -95,8 +96,8 @@ ErrorCode FileSpecList::LoadPlace(uint32_t place, std::span<const uint8_t> bytes
             if (!reader.ok()) return ErrorCode::kRecordDamaged;
             break;
         }
-        case 2: foreign = LoadForeign(bytes); break;
-        case 3: address = TextOf(bytes); break;
+        case kForeignPlace: foreign = LoadForeign(bytes); break;
+        case kAddressPlace: address = TextOf(bytes); break;
         default: raw.emplace(bytes.begin(), bytes.end()); break;
     }
     return ErrorCode::kOk;
@@ -115,9 +116,9 @@ platform::Result<FileSpecList, ErrorCode> FileSpecList::LoadOlder(std::span<cons
     }
     FileSpecList list;
     list.isOlderLayout_ = true;
-    if (!texts[0].empty()) list.path = texts[0];
-    if (!texts[1].empty()) list.pair = FilePathPair{texts[1], ""};
-    if (!texts[2].empty()) list.foreign.emplace().path = texts[2];
+    if (!texts[kPathPlace].empty()) list.path = texts[kPathPlace];
+    if (!texts[kPairPlace].empty()) list.pair = FilePathPair{texts[kPairPlace], ""};
+    if (!texts[kForeignPlace].empty()) list.foreign.emplace().path = texts[kForeignPlace];
     return list;
 }
 

@@ -9,6 +9,12 @@
 namespace player {
 namespace {
 
+// What the high byte of a property's id says; its low byte is the place in the area.
+enum class PropertyClass { kComputed, kKindBits, kTypeBits, kKindBytes, kTypeBytes };
+PropertyClass ClassOf(uint16_t id) { return static_cast<PropertyClass>(id >> 8); }
+bool IsComputed(uint16_t id) { return ClassOf(id) == PropertyClass::kComputed; }
+bool IsWholeBytes(uint16_t id) { return ClassOf(id) >= PropertyClass::kKindBytes; }
+
 // An icon that isn't there. Cleared whenever it is handed out, so that nothing written to it lasts.
 NodeRecord& MissingNode() {
     static NodeRecord missing;
@@ -103,18 +109,18 @@ void SetLinkMark(NodeId icon, uint16_t value) {
     if (uint8_t* entry = LinkNameEntry(icon)) *entry = static_cast<uint8_t>((*entry & ~1) | (value & 1));
 }
 
-// The kind area for ids 0x1xx and 0x3xx, the type area for 0x2xx and 0x4xx; empty for an icon without.
+// Empty for an icon without that area.
 std::span<uint8_t> AreaOf(const NodeRecord& node, uint16_t id) {
-    unsigned propertyClass = id >> 8;
-    if (propertyClass == 1 || propertyClass == 3)
+    using enum PropertyClass;
+    if (ClassOf(id) == kKindBits || ClassOf(id) == kKindBytes)
         return node.kind != 0 ? node.kindArea : std::span<uint8_t>();
-    if (propertyClass == 2 || propertyClass == 4)
+    if (ClassOf(id) == kTypeBits || ClassOf(id) == kTypeBytes)
         return node.type != 0 ? node.typeArea : std::span<uint8_t>();
     return {};
 }
 
 std::span<uint8_t> DataAt(const NodeRecord& node, uint16_t id, size_t count) {
-    std::span<uint8_t> area = id >= 0x300 ? AreaOf(node, id) : std::span<uint8_t>();
+    std::span<uint8_t> area = IsWholeBytes(id) ? AreaOf(node, id) : std::span<uint8_t>();
     size_t at = id & 0xFF;
     return at + count <= area.size() ? area.subspan(at, count) : std::span<uint8_t>();
 }
@@ -146,26 +152,26 @@ bool NodeIsValid(NodeId icon) {
 
 uint16_t NodeGetProperty(NodeId icon, uint16_t id, uint16_t spec) {
     const NodeRecord& node = NodeRecordPtr(icon);
-    if (id < 0x100)
+    if (IsComputed(id))
         return node.type == kNoIcon ? uint16_t{0} : GetComputed(icon, node, static_cast<uint8_t>(spec));
     std::span<const uint8_t> area = AreaOf(node, id);
     size_t at = id & 0xFF;
-    if (id < 0x300) return Bits(area, at, static_cast<uint8_t>(spec), spec >> 8 & 31);
+    if (!IsWholeBytes(id)) return Bits(area, at, static_cast<uint8_t>(spec), spec >> 8 & 31);
     if (spec == 2) return at + 2 <= area.size() ? LoadU16(&area[at]) : uint16_t{0};
     return at < area.size() ? area[at] : uint16_t{0};
 }
 
 void NodeSetProperty(NodeId icon, uint16_t id, uint16_t spec, uint16_t value) {
-    if (id < 0x100 && (spec & 0xFF) == kIconLinkMark.spec && NodeGetType(icon) != kNoIcon)
+    if (IsComputed(id) && (spec & 0xFF) == kIconLinkMark.spec && NodeGetType(icon) != kNoIcon)
         SetLinkMark(icon, value);
     uint8_t parentType = NodeGetType(NodeGetParent(icon));
     NodeSetProperty(NodeRecordPtr(icon), parentType, id, spec, value);
 }
 
 void NodeSetProperty(NodeRecord& node, uint8_t parentType, uint16_t id, uint16_t spec, uint16_t value) {
-    if (id < 0x100) {
+    if (IsComputed(id)) {
         if (node.type != kNoIcon) SetComputed(node, parentType, static_cast<uint8_t>(spec), value);
-    } else if (id < 0x300) {
+    } else if (!IsWholeBytes(id)) {
         SetBits({AreaOf(node, id), id & size_t{0xFF}, static_cast<uint8_t>(spec), spec >> 8 & 31}, value);
     } else if (std::span<uint8_t> place = DataAt(node, id, spec == 2 ? 2 : 1); !place.empty()) {
         place[0] = static_cast<uint8_t>(value);

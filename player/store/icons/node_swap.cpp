@@ -19,22 +19,25 @@ void SwapNode(ByteSwapper& node) {
     auto type = static_cast<uint8_t>(head >> 28);
     size_t kindArea = kNodeHeadSize;
     size_t typeArea = kindArea + kKindAreaSizes[kind];
-    auto swapIfThere = [&node](size_t at, std::string_view layout, size_t size) {
-        if (at + size <= node.size()) node.Struct(at, layout);
+    auto swapWord = [&node](size_t area, IconSetting<uint16_t> setting) {
+        const size_t at = area + (setting.id & 0xFF);
+        if (at + 2 <= node.size()) node.Short(at);
     };
-    if (ResponseHasArea(kind)) swapIfThere(kindArea + 1, "2l", 8);  // its rectangle
-    if (ResponseHasArea(kind) && kind != kTargetAreaResponse)
-        swapIfThere(kindArea + 9, "s", 2);                            // its cursor
-    if (kind == kButtonResponse) swapIfThere(kindArea + 12, "s", 2);  // its definition
-    // Library link, or heads of branch lists, or the icon that a navigate icon leads to.
-    if (NodeTypeCanLink(type) || type == kFrameworkIcon || type == kNavigateIcon) {
-        swapIfThere(typeArea, "s", 2);
+    if (ResponseHasArea(kind)) {
+        const size_t rectangle = kindArea + (kResponseAreaData & 0xFF);
+        if (rectangle + 8 <= node.size()) node.Longs(rectangle, 2);
+        if (kind != kTargetAreaResponse) swapWord(kindArea, kResponseCursor);
     }
-    if (type == kFrameworkIcon) swapIfThere(typeArea + 2, "s", 2);
-    if (isRoot && (type == kMapIcon || type == kMentorixIcon))
-        swapIfThere(typeArea + 5, "s", 2);  // recent pages
+    if (kind == kButtonResponse) swapWord(kindArea, kButtonDefinitionNumber);
+    if (NodeTypeCanLink(type)) swapWord(typeArea, kLibraryLinkNumber);
+    if (type == kNavigateIcon) swapWord(typeArea, kNavigateTarget);
+    if (type == kFrameworkIcon) {
+        swapWord(typeArea, kFrameworkEntryHead);
+        swapWord(typeArea, kFrameworkExitHead);
+    }
+    if (isRoot && (type == kMapIcon || type == kMentorixIcon)) swapWord(typeArea, kPieceRecentPages);
     if (type == kDisplayIcon || type == kInteractionIcon || type == kSpriteIcon)
-        swapIfThere(typeArea + 4, "s", 2);  // the link within the file
+        swapWord(typeArea, kSameFileLink);
 }
 
 struct ItemRow {

@@ -22,6 +22,8 @@ namespace {
 //   library  { u8 flags, u8 kind, u16 number of its stored file name, ... }
 constexpr size_t kLinkSize = 16;
 constexpr size_t kLibrarySize = 512;
+constexpr uint8_t kInUse = 1;       // of the flags
+constexpr uint8_t kIsInternal = 1;  // of a library's kind
 
 struct Link {
     bool inUse = false;
@@ -92,15 +94,16 @@ std::vector<uint16_t> EnterLibraries(uint16_t slot) {
     RecordPtr record = LoadRecord(WorldRecordOfType(slot, kLibrariesRecord));
     if (!record) return numbers;
     for (std::span<const uint8_t> element : ReadArray(record->bytes, kLibrarySize)) {
-        uint8_t flags = element[0];
-        if ((flags & 1) == 0) {
+        ByteReader reader(element);
+        const uint8_t flags = reader.U8(), kind = reader.U8();
+        if ((flags & kInUse) == 0) {
             numbers.push_back(0);
             continue;
         }
         std::optional<Bytes> stored =
-            fg_get_hand_g(WorldRecordOfType(slot, kLibraryFilesRecord), LoadU16(&element[2]));
+            fg_get_hand_g(WorldRecordOfType(slot, kLibraryFilesRecord), reader.U16());
         Library library{
-            .inUse = true, .internal = (element[1] & 1) != 0, .asked = false, .file = {}, .slot = 0};
+            .inUse = true, .internal = (kind & kIsInternal) != 0, .asked = false, .file = {}, .slot = 0};
         auto names = FileSpecList::Load(stored.value_or(Bytes()));
         if (names) library.file = names->Resolve().value_or(FileSpec());
         uint16_t known = library.internal ? uint16_t{0} : LibraryOfFile(library.file);
@@ -176,7 +179,7 @@ void LoadFileLibraryLinks(uint16_t slot) {
     for (std::span<const uint8_t> element : ReadArray(record->bytes, kLinkSize)) {
         ByteReader reader(element);
         Link link;
-        link.inUse = reader.U8() & 1;
+        link.inUse = reader.U8() & kInUse;
         reader.Skip(3);
         link.library = reader.U16();
         link.icon = reader.U16();
@@ -279,7 +282,7 @@ class LibraryOpener {
         };
         link.bound = matches(MakeId(slot, link.icon));
         if (!link.bound && byName_) {
-            NodeId found = NodeForEachChild(MakeId(slot, 1), NodeWalk::kAll,
+            NodeId found = NodeForEachChild(MakeId(slot, kLibraryRootNumber), NodeWalk::kAll,
                                             [&](NodeId icon) { return !matches(icon); });
             link.bound = found != 0;
             link.icon = NumberOf(found);

@@ -81,7 +81,7 @@ class RecordCache {
     // size stays below the memory ceiling or nothing is left to drop.
     void MakeRoom(uint32_t size);
     struct Neighbour {
-        std::function<uint64_t()> bytes;              // what another room holds in memory under the same ceiling
+        std::function<uint64_t()> bytes;  // what another room holds in memory under the same ceiling
         std::function<void(uint64_t bytes)> release;  // asks it to drop that much
     };
     enum NeighbourKind { kPictures, kAssets, kNeighbourKinds };  // in the order in which they are asked

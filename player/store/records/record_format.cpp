@@ -10,6 +10,16 @@ namespace {
 constexpr uint32_t kPlayerStamp = 22;  // which player wrote the file; nobody checks it
 constexpr int32_t kPieceVersion = -9;
 constexpr int32_t kLearnerVersion = -7;
+constexpr uint16_t kHasPackagedTable = 2;              // of the header's flags
+constexpr uint8_t kIsPacked = 1, kIsLittleEndian = 2;  // of a packaged entry's flags
+constexpr uint8_t kLittleEndianMark = 1, kBigEndianMark = 2;
+
+ByteOrder OrderOfMark(uint8_t mark) {
+    return mark <= kLittleEndianMark ? ByteOrder::kLittle : ByteOrder::kBig;
+}
+uint8_t MarkOfOrder(ByteOrder order) {
+    return order == ByteOrder::kLittle ? kLittleEndianMark : kBigEndianMark;
+}
 
 int32_t OuterVersionOf(FileType type) { return type == kLearnerFile ? kLearnerVersion : kPieceVersion; }
 
@@ -83,7 +93,8 @@ ErrorCode ReadRecordFileHeader(const ByteFile& file, uint32_t base, RecordFileHe
     ErrorCode error = ReadWhole(file, base, bytes, ErrorCode::kShortRead);
     if (error != ErrorCode::kOk) return error;
 
-    header.order = bytes[56] <= 1 ? ByteOrder::kLittle : ByteOrder::kBig;
+    constexpr size_t kOrderMarkAt = 56;
+    header.order = OrderOfMark(bytes[kOrderMarkAt]);
     ByteReader reader(bytes, header.order);
     for (uint32_t* field : {&header.version, &header.end, &header.dataSize, &header.tableSize, &header.count,
                             &header.tablePosition, &header.freeBytes, &header.liveBytes}) {
@@ -91,7 +102,7 @@ ErrorCode ReadRecordFileHeader(const ByteFile& file, uint32_t base, RecordFileHe
     }
     uint16_t mustBeZero = reader.U16();
     std::ranges::copy(reader.Span(header.reserved.size()), header.reserved.begin());
-    header.packagedTable = reader.U16() & 2;
+    header.packagedTable = reader.U16() & kHasPackagedTable;
     reader.Skip(1);
     std::ranges::copy(reader.Span(header.reservedEnd.size()), header.reservedEnd.begin());
 
@@ -118,8 +129,8 @@ Bytes EncodeRecordFileHeader(const RecordFileHeader& header) {
     }
     writer.U16(0);
     writer.Raw(header.reserved);
-    writer.U16(header.packagedTable ? 2 : 0);
-    writer.U8(header.order == ByteOrder::kLittle ? 1 : 2);
+    writer.U16(header.packagedTable ? kHasPackagedTable : 0);
+    writer.U8(MarkOfOrder(header.order));
     writer.Raw(header.reservedEnd);
     return writer.Take();
 }
@@ -136,8 +147,8 @@ void ReadPackagedTable(ByteReader& reader, std::vector<NumberedEntry>& entries) 
         next.entry.type = reader.U8();
         if (next.entry.type >= 253) next.entry.type = static_cast<int16_t>(next.entry.type - 256);
         uint8_t flags = reader.U8();
-        next.entry.packMethod = flags & 1 ? kZlibStream : kStoredAsIs;
-        next.entry.order = flags & 2 ? ByteOrder::kLittle : ByteOrder::kBig;
+        next.entry.packMethod = flags & kIsPacked ? kZlibStream : kStoredAsIs;
+        next.entry.order = flags & kIsLittleEndian ? ByteOrder::kLittle : ByteOrder::kBig;
         if (!entries.empty()) {
             // An end before the start wraps to a size that no file has; loading the record then fails.
             entries.back().entry.storedSize = next.entry.position - entries.back().entry.position;
@@ -166,7 +177,7 @@ NumberedEntry ReadTableEntry(ByteReader& reader, uint32_t version, uint32_t base
     entry.storedSize = reader.U32();
     entry.memorySize = reader.U32();
     entry.packMethod = reader.U16();
-    entry.order = reader.U8() <= 1 ? ByteOrder::kLittle : ByteOrder::kBig;
+    entry.order = OrderOfMark(reader.U8());
     reader.Skip(5);
     entry.position = reader.U32();
     reader.Skip(2);  // flags with a meaning only in memory
@@ -211,7 +222,7 @@ Bytes EncodeRecordTable(const std::vector<NumberedEntry>& entries) {
         writer.U32(entry.storedSize);
         writer.U32(entry.memorySize);
         writer.U16(entry.packMethod);
-        writer.U8(entry.order == ByteOrder::kLittle ? 1 : 2);
+        writer.U8(MarkOfOrder(entry.order));
         writer.Zeros(5);
         writer.U32(entry.storedSize == 0 ? 0 : entry.position);
         writer.U16(0);
@@ -221,7 +232,7 @@ Bytes EncodeRecordTable(const std::vector<NumberedEntry>& entries) {
 
 Bytes EncodePackagedTable(const std::vector<NumberedEntry>& entries, ByteOrder order) {
     ByteWriter writer(order);
-    uint8_t orderFlag = order == ByteOrder::kLittle ? 2 : 0;
+    uint8_t orderFlag = order == ByteOrder::kLittle ? kIsLittleEndian : 0;
     unsigned next = 1;
     uint32_t end = 0;
     for (const auto& [number, entry] : entries) {
@@ -234,7 +245,7 @@ Bytes EncodePackagedTable(const std::vector<NumberedEntry>& entries, ByteOrder o
         writer.U32(entry.position);
         writer.U32(entry.memorySize);
         writer.U8(static_cast<uint8_t>(entry.type));
-        writer.U8(static_cast<uint8_t>(orderFlag | (entry.packMethod == kZlibStream ? 1 : 0)));
+        writer.U8(static_cast<uint8_t>(orderFlag | (entry.packMethod == kZlibStream ? kIsPacked : 0)));
         end = entry.position + entry.storedSize;
         ++next;
     }

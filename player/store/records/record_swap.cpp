@@ -40,8 +40,7 @@ void SwapItemOfType18(uint16_t id, ByteSwapper& data) {
     }
 }
 
-// The head of a cursor is five words, and the sixth is the start of its mask. The other machine keeps the second
-// and the third as one number, and so do the files that it wrote.
+// A word, the hot spot as one number, width, height and a word that is not used.
 void SwapCursor(uint16_t, ByteSwapper& data) { SwapItemFields(data, "s l 3s"); }
 
 template <SwapPart part>
@@ -231,17 +230,21 @@ void SwapItemFields(ByteSwapper& item, std::string_view layout) {
 }
 
 void SwapValueCell(ByteSwapper& cell) {
+    // The stored types of values, and the two ways in which a text lies in a record.
+    constexpr uint8_t kText = 0, kInteger = 1, kReal = 2, kSymbol = 4, kLastObject = 9, kListAsText = 19,
+                      kSymbolAsText = 20;
+    constexpr uint8_t kInPiece = 2, kInLearnerFile = 3;
     if (cell.size() < 6) return;
     uint8_t type = cell.bytes()[1];
     bool whole = cell.size() == 16;
-    if ((type == 1 && whole) || (type >= 4 && type <= 9)) {
+    if ((type == kInteger && whole) || (type >= kSymbol && type <= kLastObject)) {
         cell.Long(2);
-    } else if (type == 2 && whole) {
+    } else if (type == kReal && whole) {
         cell.Double(2);
-    } else if ((type == 0 || type == 19 || type == 20) && whole) {
+    } else if ((type == kText || type == kListAsText || type == kSymbolAsText) && whole) {
         cell.Long(4);
         uint8_t storage = cell.bytes()[2];
-        if (storage == 2 || storage == 3) cell.Shorts(8, 2);
+        if (storage == kInPiece || storage == kInLearnerFile) cell.Shorts(8, 2);
     }
 }
 

@@ -53,11 +53,24 @@ TEST(Cursors, ScriptsChooseAndHideThePiecesCursor) {
 
 TEST(Cursors, DamagedOnesAreLeftOut) {
     for (const char* data :
-         {"i16 0 0 32 32 0 zeros 255", "i16 0 0 -8 1 0 zeros 8", "i16 0 0 8 300 0 zeros 600", "u8 1"}) {
+         {"i16 0 0 0 32 32 0 zeros 255", "i16 0 0 0 -8 1 0 zeros 8", "i16 0 0 0 8 300 0 zeros 600", "u8 1"}) {
         PieceRun run(std::string("piece \"Damaged\"\nrecord \"C\" type cursors\n    item 1 = ") + data +
                      "\n");
         ShowCursorRef(MakeCursorRef(kPieceSlot, 51));
         EXPECT_EQ(GetCursor(), LoadCursor(platform::kCursorArrow)) << data;
+    }
+}
+
+TEST(Cursors, AreReadWithAndWithoutTheirFirstWord) {
+    for (std::string first : {"7 ", ""}) {
+        PieceRun run("piece \"P\"\nrecord \"C\" type cursors\n    item 1 = i16 " + first +
+                     "3 1 8 2 0 hex 7F FF 00 40\n");
+        ShowCursorRef(MakeCursorRef(kPieceSlot, 51));
+        const auto cursor = GetCursor();
+        ASSERT_TRUE(cursor);
+        EXPECT_EQ(cursor->hotSpot, Point(3, 1)) << first;
+        EXPECT_EQ(cursor->keep.PixelAt(0, 0), 0u) << first;
+        EXPECT_EQ(cursor->flip.PixelAt(1, 1), 1u) << first;
     }
 }
 
@@ -67,7 +80,7 @@ TEST(Cursors, OfABigEndianPieceKeepTheirShape) {
     const auto dot = GetCursor();
     ASSERT_TRUE(dot);
     EXPECT_EQ(dot->hotSpot, Point(1, 2));
-    EXPECT_EQ(dot->keep.PixelAt(0, 0), 0u);  // the first bytes of the mask are swapped with the head
+    EXPECT_EQ(dot->keep.PixelAt(0, 0), 0u);
     EXPECT_EQ(dot->keep.PixelAt(2, 0), 1u);
 }
 

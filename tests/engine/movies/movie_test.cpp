@@ -291,6 +291,30 @@ TEST(DriverMovie, AFileIsAskedForAndAMissingDriverIsTold) {
     EXPECT_THAT(piece.Read("c/WINDOWS/Q6W.INI"), HasSubstr("Movies=C:\\FILMS"));
 }
 
+TEST(FrameMovie, OneThatIsAPageGoesWithIt) {
+    PlayedPiece piece(R"(
+piece "Book"
+interaction ""
+    calculation "" button
+        perpetual
+        branch = return
+        keys = "n"
+        script
+            Note(DisplayWidth@"Film")
+            GoTo(IconID@"Second")
+framework ""
+    movie "Film"
+        frames 1
+            frame
+                o = FF0000
+                oo
+    calculation "Second"
+        script
+            Note(DisplayWidth@"Film")
+)");
+    EXPECT_EQ(piece.Play("wait 100\ntype n\nwait 100\n"), "20");
+}
+
 const std::string kClip = R"(
 video "Clip"
     first_frame = "100"

@@ -167,6 +167,35 @@ display "Text"
     EXPECT_EQ(piece.Play("wait 500\npress 94,54\nwait 8000\nrelease 94,54\nwait 1500\n"), "9");
 }
 
+TEST(SoundIcons, AnOpenMenuLeavesNoGap) {
+    PlayedPiece piece("piece \"Menu\"\n    menu_bar\n" + kHead.substr(kHead.find("variable")) + R"(
+sound "S"
+    audio stored WAV data "wave"
+    concurrency = concurrent
+    play = until_true
+decision "The walk never rests"
+    repeat = until_key
+    map ""
+)" + Calculation("End", R"(Note(Int(MediaPosition@"S" / 1000)))"));
+    EXPECT_EQ(piece.Play("wait 100\nkey Altf\nwait 9500\nkey Esc\nkey Esc\ntype a\nwait 100\n"), "10");
+}
+
+TEST(SoundIcons, WhoAwaitsTheEndOfOneThatClosingStoppedIsToldInTheNextSession) {
+    for (const char* response : {"button\n        area = 10 10 90 40\n        active",
+                                 "conditional\n        auto_match = becomes_true\n        condition"}) {
+        PlayedPiece piece(kHead + R"(
+sound "S"
+    audio stored WAV data "wave"
+    concurrency = concurrent
+interaction ""
+    map "Next" )" + response +
+                          " = \"~SoundPlaying\"\n        branch = exit_interaction\n" +
+                          Calculation("End", "Note(1)"));
+        EXPECT_EQ(piece.Play("wait 300\nclick 30,20\nwait 300\n"), "");
+        EXPECT_EQ(piece.Play("wait 300\nclick 30,20\nwait 300\n"), "1") << response;
+    }
+}
+
 // Longer than what is queued at the start.
 TEST(SoundIcons, ALongCalculationLeavesNoGap) {
     PlayedPiece piece(kHead + kStart + R"(

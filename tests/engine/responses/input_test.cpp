@@ -131,5 +131,30 @@ interaction "I"
     EXPECT_EQ(piece.Play("wait 100\ntype ab\nkey ShiftHome\nwait 100\nkey F2\nwait 100\n"), "abab");
 }
 
+TEST(Fields, ShareTheClipboardWithOtherPrograms) {
+    PlayedPiece piece(R"(
+piece "P"
+interaction "I"
+    calculation "" conditional
+        condition = "Key = \"F2\" & CharCount = 2 & TextCopy() = 0"
+        auto_match = while_true
+        branch = exit_interaction
+    calculation "never" text_entry
+interaction "J"
+    calculation "" conditional
+        condition = "Key = \"F3\" & TextPaste() = 0"
+        auto_match = while_true
+        branch = exit_interaction
+        script
+            Note(EntryText)
+    calculation "never" text_entry
+)");
+    EXPECT_EQ(
+        piece.Play("clipboard\nwait 100\ntype é!\nkey ShiftHome\nwait 100\nkey F2\nwait 100\nclipboard\n"
+                   "copy no #1 für\nkey F3\nwait 100\n"),
+        "no #1 f\xFCr");
+    EXPECT_EQ(piece.output(), "clipboard \"\"\nclipboard \"é!\"\n");
+}
+
 }  // namespace
 }  // namespace player

@@ -1,4 +1,7 @@
 // What happens between two steps of the walk, and while it waits: through the real message loop.
+#include <sys/times.h>
+#include <unistd.h>
+
 #include "player/engine/responses/keys.h"
 #include "tests/engine/piece_run.h"
 #include "tests/engine/played_piece.h"
@@ -64,6 +67,28 @@ calculation "End"
 )");
     EXPECT_EQ(piece.Play("wait 2000\n"), "3");
     EXPECT_EQ(piece.PlayOnRealClock(), "3");
+}
+
+TEST(WaitingDecisions, SleepBetweenTheirTurns) {
+    PlayedPiece piece(R"(
+piece "Waits"
+decision "Wait"
+    repeat = until_key
+    time = "3"
+    map ""
+calculation "End"
+    script
+        Quit()
+)");
+    auto used = [] {
+        tms spent{};
+        times(&spent);
+        return static_cast<double>(spent.tms_cutime + spent.tms_cstime) /
+               static_cast<double>(sysconf(_SC_CLK_TCK));
+    };
+    const double before = used();
+    piece.PlayOnRealClock();
+    EXPECT_LT(used() - before, 2.3);
 }
 
 TEST(QueuedKeys, DoNotOutliveTheirRun) {

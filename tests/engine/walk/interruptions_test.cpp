@@ -106,6 +106,143 @@ framework "Book"
     EXPECT_EQ(piece.Play("wait 3000\n"), "word;after");
 }
 
+// The learner presses a key while the entry pane runs on the way to "Second".
+TEST(Interruptions, AnEntryPaneIsLeftBeforeItsPageHasCome) {
+    const std::string book = R"(
+framework "Book"
+    list entry
+        interaction ""
+            navigate "" button
+                perpetual
+                branch = return
+                keys = "x"
+                destination = exit_framework
+            navigate "" button
+                perpetual
+                branch = return
+                keys = "f"
+                destination = first
+            calculation "" button
+                perpetual
+                branch = return
+                keys = "g"
+                script
+                    GoTo(IconID@"After")
+        wait ""
+            time = "2"
+    navigate "First"
+        destination = exit_framework
+        script
+            Note("first;")
+    navigate "Second"
+        destination = exit_framework
+        script
+            Note("second;")
+calculation ""
+    script
+        Note("behind" ^ Navigating)
+)";
+    const std::string film = R"(
+style "default" font "Courier New" size 15
+style "hot" hot click
+display "Link"
+    text 0,0 300,100 "<hot: calls \"Second\">x"
+movie "Film"
+    calculation ""
+        sync = time
+        sync_time = "1"
+        script
+            Note("sync;")
+)";
+    const std::string question = film.substr(0, film.find("movie")) + R"(
+interaction ""
+    calculation "" time_limit
+        limit = "4"
+        script
+            Note("late;")
+)";
+    const std::string jump = "calculation \"\"\n    script\n        GoTo(IconID@\"Second\")\n";
+    const struct {
+        const std::string& start;
+        std::string key, log;
+    } cases[] = {{film, "F2", "second;sync;after"},
+                 {film, "x", "sync;after"},
+                 {film, "f", "first;sync;after"},
+                 {question, "g", "after"},
+                 {jump, "x", "behind0"}};
+    for (const auto& [start, key, log] : cases) {
+        PlayedPiece piece(Piece(start) + book);
+        EXPECT_EQ(piece.Play("wait 500\nclick 6,12\nwait 1000\nkey " + key + "\nwait 5000\n"), log) << key;
+    }
+}
+
+TEST(Interruptions, AJumpIntoASyncPointGoesOnBehindItsMovie) {
+    PlayedPiece piece(Piece(R"(
+calculation ""
+    script
+        GoTo(IconID@"First")
+movie "Film"
+    map "First"
+        sync = time
+    map "Second"
+        sync = time
+)"));
+    EXPECT_EQ(piece.Play("wait 100\n"), "after");
+}
+
+TEST(Interruptions, AKeyEndsADecisionAfterAnInnerOneHasTakenItsOwn) {
+    PlayedPiece piece(Piece(R"(
+decision "Outer"
+    repeat = until_key
+    map ""
+        decision "Inner"
+            repeat = until_key
+            map ""
+        decision "A second"
+            repeat = until_true
+            until = "0"
+            time = "1"
+            map ""
+)"));
+    EXPECT_EQ(piece.Play("wait 300\ntype a\nwait 300\ntype b\nwait 1500\n"), "after");
+}
+
+TEST(Interruptions, WhatEndsWhileAnObjectIsPutBackIsNotLost) {
+    constexpr const char* kLimit = R"(
+    map "Late" time_limit
+        limit = "2"
+        branch = exit_interaction
+)";
+    constexpr const char* kMovie = R"(
+        perpetual
+        branch = return
+movie "Awaited"
+    frames 1
+        frame
+            o = FF0000
+            o
+        frame
+            o = 00FF00
+            o
+    play = fixed
+    times = "1"
+)";
+    for (const char* rest : {kLimit, kMovie}) {
+        PlayedPiece piece(Piece(std::string(R"(
+display "Box"
+    rectangle 10,200 50,240 fill red
+    movable = freely
+interaction ""
+    map "Wrong" target_area
+        area = 0 0 400 100
+        any_object
+        after_drop = put_back)") +
+                                rest));
+        EXPECT_EQ(piece.Play("wait 1000\npress 30,220\nmove 200,50\nrelease 200,50\nwait 3000\n"), "after")
+            << rest;
+    }
+}
+
 std::string TimedBook(const std::string& exitPane) {
     return R"(
 decision "Timed"

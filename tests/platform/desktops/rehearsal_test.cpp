@@ -127,6 +127,7 @@ TEST_F(RehearsalTest, WhatCannotBeDoneEndsTheRunWithStatus3) {
     const std::pair<const char*, const char*> cases[] = {
         {"dance 1,1", "line 1"},          {"wait soon", "line 1"},
         {"focus away", "line 1"},         {"\nclick 1000,1000", "line 2.*outside"},
+        {"clipboard cat", "line 1"},      {"copy", "line 1"},
         {"key NoSuchKey", "no such key"}, {"screen /nowhere/a.png", "cannot be written"},
     };
     for (auto [steps, complaint] : cases) {

@@ -95,6 +95,30 @@ TEST_F(CanvasTest, EveryRasterOperationFollowsItsTruthTable) {
     }
 }
 
+TEST_F(CanvasTest, PixelsThatShareAByteKeepTheirNeighbours) {
+    for (int bits : {1, 4}) {
+        Surface noise(40, 3, bits), other = noise;
+        FillWithNoise(noise, 1);
+        FillWithNoise(other, 2);
+        for (int left = 0; left < 10; ++left) {
+            for (int right = left + 1; right <= 40; ++right) {
+                const Rect area(left, 0, right, 3);
+                Surface filled = noise, copied = noise, wantFilled = noise, wantCopied = noise;
+                Canvas(filled).FillRect(area, kWhite);
+                Canvas(copied).StretchBlt(area, other, area.Offset(-left, 0));
+                for (int y = 0; y < 3; ++y) {
+                    for (int x = left; x < right; ++x) {
+                        wantFilled.SetPixelAt(x, y, noise.ValueOf(kWhite));
+                        wantCopied.SetPixelAt(x, y, other.PixelAt(x - left, y));
+                    }
+                }
+                ASSERT_TRUE(SamePixels(filled, wantFilled)) << bits << " bits, " << left << " to " << right;
+                ASSERT_TRUE(SamePixels(copied, wantCopied)) << bits << " bits, " << left << " to " << right;
+            }
+        }
+    }
+}
+
 TEST_F(CanvasTest, MasksAndColoursMix) {
     Surface maskSurface(2, 1, 1);
     Canvas mask(maskSurface);

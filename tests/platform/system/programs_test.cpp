@@ -21,11 +21,14 @@ class ProgramsTest : public testing::Test {
     }
     void TearDown() override { setenv("PATH", oldPath_.c_str(), 1); }
 
-    void MakeProgram(const std::string& below) {
+    void WriteProgram(const std::string& below, const std::string& script) {
         std::string file = drives_.Host(below);
-        std::ofstream(file) << "#!/bin/sh\n{ echo \"$#\"; echo \"$1\"; pwd; } > " << Told() << ".new\n"
-                            << "mv " << Told() << ".new " << Told() << '\n';
+        std::ofstream(file) << "#!/bin/sh\n" << script << '\n';
         std::filesystem::permissions(file, std::filesystem::perms::owner_all);
+    }
+    void MakeProgram(const std::string& below) {
+        WriteProgram(below, "{ echo \"$#\"; echo \"$1\"; pwd; } > " + Told() + ".new\nmv " + Told() +
+                                ".new " + Told());
     }
     std::string Told() const { return drives_.Host("told"); }
     std::string WhatItTold() {
@@ -73,10 +76,21 @@ TEST_F(ProgramsTest, StartsWhatThisMachineCanRun) {
     EXPECT_EQ(PrintDocument("C:\\OLD.EXE"), Launch::kNoProgram);
 }
 
+TEST_F(ProgramsTest, ADocumentThatNothingTakesIsNotStarted) {
+    ASSERT_TRUE(WriteText("C:\\A.ODD", "text"));
+    WriteProgram("bin/xdg-open", "exit 3");
+    EXPECT_EQ(OpenDocument("C:\\A.ODD"), Launch::kNoProgram);
+    WriteProgram("bin/lp", "exit 1");
+    EXPECT_EQ(PrintDocument("C:\\A.ODD"), Launch::kNoProgram);
+
+    // A program that stays open is not awaited: this one ends with the test, or after ten seconds as a failure.
+    WriteProgram("bin/xdg-open", "for i in $(seq 100); do test -e \"$1\" && sleep 0.1; done; exit 4");
+    EXPECT_EQ(OpenDocument("C:\\A.ODD"), Launch::kStarted);
+}
+
 TEST_F(ProgramsTest, APageGoesToThePrintCommand) {
     const auto print = [&](const std::string& script, bool waits) {
-        MakeProgram("bin/lp");
-        std::ofstream(drives_.Host("bin/lp")) << "#!/bin/sh\n" << script << '\n';
+        WriteProgram("bin/lp", script);
         int asked = 0;
         return PrintPage({*FindPrinter(), {}, "a; b", {10, 10}, [&] { return ++asked == 1 || waits; }},
                          Surface(3, 2, 4));
