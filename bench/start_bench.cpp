@@ -1,5 +1,5 @@
-// The whole program from outside, with the tour: how long until it shows its first picture, and what it costs while there is
-// nothing to do. The second needs a display: xvfb-run bench_start --benchmark_filter=Idle
+// The whole program from outside: how long until it shows its first picture, in a rehearsal and in a desktop's window,
+// and what it costs while there is nothing to do. All but the first need a display: xvfb-run bench_start
 #include <benchmark/benchmark.h>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -13,6 +13,8 @@
 #include <vector>
 
 #include "bench/children.h"
+#include "tools/piece/piece_maker.h"
+#include "tools/piece/piece_scripts.h"
 
 namespace {
 
@@ -30,9 +32,11 @@ class Player {
 
     const fs::path& folder() const { return folder_; }
 
-    pid_t Start(const std::string& steps) const {
+    // Without steps on the desktop, without a piece the tour.
+    pid_t Start(const std::string& steps, std::string piece = "") const {
         const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();
-        std::string program = programs / "q6play", piece = programs / "samples" / "tour.q6r";
+        std::string program = programs / "q6play";
+        if (piece.empty()) piece = programs / "samples" / "tour.q6r";
         std::vector<std::string> environment = {"Q6_HOME=" + (folder_ / "home").string()};
         if (!steps.empty()) {
             std::ofstream(folder_ / "steps.txt") << steps;
@@ -65,6 +69,29 @@ void StartToFirstPicture(benchmark::State& state) {
                                       benchmark::Counter::kAvgIterations};
 }
 BENCHMARK(StartToFirstPicture)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(20);
+
+// The same with all that the desktop's libraries do to open a window, for a piece that shows a text and quits.
+void StartInAWindow(benchmark::State& state) {
+    if (std::getenv("DISPLAY") == nullptr) return state.SkipWithError("needs a display");
+    const auto made = piece::MakePiece(R"(
+piece "Brief"
+display "Greeting"
+    text 10,10 300,60 "Hello"
+wait "Until it is shown"
+    time = "0.001"
+calculation "End"
+    script
+        Quit()
+)",
+                                       {piece::CompileScript, {}});
+    if (!made) std::abort();
+    Player player;
+    const std::string file = player.folder() / "brief.q6r";
+    std::ofstream(file) << std::string(made->begin(), made->end());
+    waitpid(player.Start("", file), nullptr, 0);
+    for (auto _ : state) waitpid(player.Start("", file), nullptr, 0);
+}
+BENCHMARK(StartInAWindow)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(20);
 
 void IdlePercentOfProcessor(benchmark::State& state) {
     constexpr int kSettle = 3;  // seconds

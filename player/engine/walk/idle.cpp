@@ -15,6 +15,7 @@
 #include "player/engine/state/tasks.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/kernel.h"
+#include "player/engine/walk/piece_jumps.h"
 #include "player/host/services/notifications.h"
 
 namespace player {
@@ -87,6 +88,7 @@ bool ExecIdleStep(uint16_t taskClasses) {
     FlushPendingButtonLooks();
     FlushDisplay();
     if (CanPlay() && (TriggersArePending() || EventQueueHasDeliverable())) return false;
+    ForgetFailedJumps();
     SetAlarm();
     return true;
 }

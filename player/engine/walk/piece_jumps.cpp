@@ -180,7 +180,13 @@ bool OpenTarget(SwitchRequest& request) {
     }
 }
 
+int failuresWithoutRest = 0;
+
+// A piece without records begins anew, and may make the same jump at once. The learner would then get from one message
+// to the next, and never to the close box.
 void ReopenOldPiece(const SwitchRequest& request) {
+    constexpr int kMostFailures = 3;
+    if (++failuresWithoutRest >= kMostFailures) return PromptForPieceLoop();
     ErrorCode error =
         OpenPieceFile(request.leftPiece, &request.leftRecords, kKeepWindowPlace | kResumeAnyway, true);
     if (error != ErrorCode::kOk) PromptForPieceLoop();
@@ -213,6 +219,8 @@ bool SwitchPiece(SwitchRequest& request) {
     RunResumeIcon();
     return true;
 }
+
+void ForgetFailedJumps() { failuresWithoutRest = 0; }
 
 void PushJump(const FileSpec& piece, const FileSpec& records, const std::string& variables) {
     constexpr int kNoJump = 28, kStackIsFull = 5;

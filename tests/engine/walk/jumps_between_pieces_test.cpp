@@ -117,6 +117,21 @@ TEST_F(PieceJumps, ADamagedPieceBringsTheOldOneBack) {
     EXPECT_THAT(run.output, HasSubstr("message 15 "));
 }
 
+TEST_F(PieceJumps, ToADamagedPieceAreNotTriedForEver) {
+    const std::string kJump = R"(
+calculation "C"
+    script
+        AppendExtFile("C:\\LOG.TXT", "j")
+        JumpFile("SECOND")
+)";
+    player.Write("c/A/SECOND.Q6R", "no piece at all");
+    Make("c/A/FIRST.Q6R", "piece \"First\"" + kJump);
+    EXPECT_EQ(Play(), "jjj");
+    // One that rests in between can be closed, and may go on trying.
+    Make("c/A/FIRST.Q6R", "piece \"First\"\nwait \"W\"\n    time = \"1\"" + kJump);
+    EXPECT_EQ(Play("wait 5800\n"), "jjjjjjjj");
+}
+
 // Who quits on the way can go on there another day, and still comes back to the first piece.
 TEST_F(PieceJumps, AreRememberedFromDayToDay) {
     const std::string kKeeps = "    resumes\n";
