@@ -20,6 +20,27 @@ struct ReaderData {
     ZelRef<IZelDataObject> source;  // what to read next
 };
 
+// What the registry knows of the files that a class reads or writes. What is null is left out.
+struct AgentDescription {
+    const char* name;
+    const char* formatName;
+    const char* patterns;
+    const char* fileTypes;  // on the clipboard too
+    const char* creator = nullptr;
+    const char* mimeType = nullptr;
+};
+
+inline void DescribeAgent(RegistryWriter& registry, const ZelID& classId, const AgentDescription& agent) {
+    registry.Entry(classId, IZelAgent::kId)
+        .Text(kZelKeyName, agent.name)
+        .Text(kZelKeyFormat, agent.formatName)
+        .Text(kZelKeyFileExts, agent.patterns)
+        .Text(kZelKeyFileTypes, agent.fileTypes)
+        .Text(kZelKeyMacScrapTypes, agent.fileTypes);
+    if (agent.creator != nullptr) registry.Text(kZelKeyFileCreator, agent.creator);
+    if (agent.mimeType != nullptr) registry.Text(kZelKeyMimeType, agent.mimeType);
+}
+
 // An empty dictionary, for options and selectors.
 inline ZelError ModletNewDict(IZelHostCallback& host, IZelDict** made) {
     if (made == nullptr) return ZelError::kBadArgument;

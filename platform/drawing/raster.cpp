@@ -442,7 +442,8 @@ void PaintCoverage(Surface& surface, const Region& clip, Point at, Size size,
             for (int x = area.left; x < area.right; x += kPixelRun) {
                 const std::span run(words, static_cast<size_t>(std::min(area.right - x, kPixelRun)));
                 ReadPixels(surface.Row(y), bits, x, run);
-                for (const uint8_t* share = shares + (x - at.x); uint32_t & word : run) {
+                const uint8_t* share = shares + (x - at.x);
+                for (uint32_t& word : run) {
                     if (*share >= wholeFrom) {
                         word = value;
                     } else if (*share != 0 && bits > 8) {

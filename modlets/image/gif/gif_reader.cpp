@@ -99,13 +99,12 @@ class GifReader final : public ModletReader<GifReader, ZelNoData, IZelReceptorPi
 };
 
 void Describe(RegistryWriter& registry) {
-    registry.Entry(kGifCodec, IZelAgent::kId)
-        .Text(kZelKeyName, "GIF")
-        .Text(kZelKeyFileExts, "*.gif")
-        .Text(kZelKeyFileTypes, "GIFfGIF ")
-        .Text(kZelKeyMimeType, "image/gif")
-        .Text(kZelKeyMacScrapTypes, "GIFfGIF ")
-        .Text(kZelKeyFormat, kFormatName);
+    DescribeAgent(registry, kGifCodec,
+                  {.name = "GIF",
+                   .formatName = kFormatName,
+                   .patterns = "*.gif",
+                   .fileTypes = "GIFfGIF ",
+                   .mimeType = "image/gif"});
     registry.Entry(kGifCodec, IZelReader::kId)
         .Ids(kZelKeyUnderstoodReceptors, {IZelReceptorPixels::kId})
         .Flag(kZelKeyAgentAnimation, true);

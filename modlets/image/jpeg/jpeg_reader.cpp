@@ -74,13 +74,12 @@ class JpegErrors final : public ZelInterface<JpegErrors, IZelErrorSystem, ZelNoD
 };
 
 void Describe(RegistryWriter& registry) {
-    registry.Entry(kJpegReader, IZelAgent::kId)
-        .Text(kZelKeyName, "JPEG")
-        .Text(kZelKeyFileExts, "*.jpg;*.jpe;*.jpeg")
-        .Text(kZelKeyFileTypes, "JPEG")
-        .Text(kZelKeyMimeType, "image/jpeg")
-        .Text(kZelKeyMacScrapTypes, "JPEG")
-        .Text(kZelKeyFormat, kFormatName);
+    DescribeAgent(registry, kJpegReader,
+                  {.name = "JPEG",
+                   .formatName = kFormatName,
+                   .patterns = "*.jpg;*.jpe;*.jpeg",
+                   .fileTypes = "JPEG",
+                   .mimeType = "image/jpeg"});
     registry.Entry(kJpegReader, IZelReader::kId).Ids(kZelKeyUnderstoodReceptors, {IZelReceptorPixels::kId});
 }
 

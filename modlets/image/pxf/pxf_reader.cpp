@@ -25,13 +25,12 @@ class PxfReader final : public ModletStrictReader<PxfReader, ZelNoData, IZelRece
 };
 
 void Describe(RegistryWriter& registry) {
-    registry.Entry(kPxfReader, IZelAgent::kId)
-        .Text(kZelKeyName, "Qdrm PXF")
-        .Text(kZelKeyFormat, kFormatName)
-        .Text(kZelKeyFileCreator, "Qdrm")
-        .Text(kZelKeyFileTypes, "PXF ")
-        .Text(kZelKeyMacScrapTypes, "PXF ")
-        .Text(kZelKeyFileExts, "*.pxf");
+    DescribeAgent(registry, kPxfReader,
+                  {.name = "Qdrm PXF",
+                   .formatName = kFormatName,
+                   .patterns = "*.pxf",
+                   .fileTypes = "PXF ",
+                   .creator = "Qdrm"});
     registry.Entry(kPxfReader, IZelReader::kId).Ids(kZelKeyUnderstoodReceptors, {IZelReceptorPixels::kId});
 }
 

@@ -215,13 +215,12 @@ class TargaWriter final : public ModletWriter<TargaWriter, TargaCodecState, IZel
 };
 
 void Describe(RegistryWriter& registry) {
-    registry.Entry(kTargaCodec, IZelAgent::kId)
-        .Text(kZelKeyName, "Targa")
-        .Text(kZelKeyFileExts, "*.tga")
-        .Text(kZelKeyFileTypes, "TPIC")
-        .Text(kZelKeyMimeType, "image/tga")
-        .Text(kZelKeyMacScrapTypes, "TPIC")
-        .Text(kZelKeyFormat, kFormatName);
+    DescribeAgent(registry, kTargaCodec,
+                  {.name = "Targa",
+                   .formatName = kFormatName,
+                   .patterns = "*.tga",
+                   .fileTypes = "TPIC",
+                   .mimeType = "image/tga"});
     registry.Entry(kTargaCodec, IZelWriter::kId)
         .Ids(kZelKeyProvidedReceptors, {IZelReceptorPixels::kId})
         .Flag(kZelKeyHasUI, true);

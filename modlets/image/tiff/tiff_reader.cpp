@@ -107,13 +107,12 @@ class TiffReader final : public ModletStrictReader<TiffReader, ZelNoData, IZelRe
 };
 
 void Describe(RegistryWriter& registry) {
-    registry.Entry(kTiffAgent, IZelAgent::kId)
-        .Text(kZelKeyName, "TIFF")
-        .Text(kZelKeyFormat, kFormatName)
-        .Text(kZelKeyFileCreator, "????")
-        .Text(kZelKeyFileTypes, "TIFF")
-        .Text(kZelKeyMacScrapTypes, "TIFF")
-        .Text(kZelKeyFileExts, "*.tif;*.tiff");
+    DescribeAgent(registry, kTiffAgent,
+                  {.name = "TIFF",
+                   .formatName = kFormatName,
+                   .patterns = "*.tif;*.tiff",
+                   .fileTypes = "TIFF",
+                   .creator = "????"});
     registry.Entry(kTiffAgent, IZelReader::kId).Ids(kZelKeyUnderstoodReceptors, {IZelReceptorPixels::kId});
 }
 

@@ -5,6 +5,7 @@
 #include <array>
 
 #include "modlets/framework/media_stream.h"
+#include "modlets/framework/reader.h"
 #include "modlets/sound/common/sound_stream.h"
 
 struct SoundFileKind {
@@ -22,13 +23,12 @@ struct SoundFileKind {
 };
 
 inline void DescribeSoundReader(RegistryWriter& registry, const SoundFileKind& kind) {
-    registry.Entry(kind.classId, IZelAgent::kId)
-        .Text(kZelKeyName, kind.name)
-        .Text(kZelKeyFormat, kind.formatName)
-        .Text(kZelKeyFileCreator, kind.creator)
-        .Text(kZelKeyFileTypes, kind.fileType)
-        .Text(kZelKeyMacScrapTypes, kind.fileType)
-        .Text(kZelKeyFileExts, kind.patterns);
+    DescribeAgent(registry, kind.classId,
+                  {.name = kind.name,
+                   .formatName = kind.formatName,
+                   .patterns = kind.patterns,
+                   .fileTypes = kind.fileType,
+                   .creator = kind.creator});
     registry.Entry(kind.classId, IZelReader::kId)
         .Ids(kZelKeyUnderstoodReceptors, {IZelReceptorSoundBuffer::kId, IZelReceptorSoundStream::kId});
 }

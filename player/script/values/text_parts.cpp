@@ -69,7 +69,8 @@ int TextNumberCount(std::string_view text) {
     return count;
 }
 
-LinePlace FindLinePlace(std::string_view text, char delimiter, int32_t lineEnds, size_t from) {
+LinePlace FindLinePlace(std::string_view text, char delimiter, int32_t lineEnds) {
+    size_t from = 0;
     for (; lineEnds > 0; --lineEnds) {
         size_t end = FindDelimiter(text, delimiter, from);
         if (end == std::string_view::npos) return {text.size(), lineEnds};

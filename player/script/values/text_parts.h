@@ -17,7 +17,7 @@ struct LinePlace {
     size_t at = 0;        // the end of the text when it has fewer
     int32_t missing = 0;  // how many fewer
 };
-LinePlace FindLinePlace(std::string_view text, char delimiter, int32_t lineEnds, size_t from = 0);
+LinePlace FindLinePlace(std::string_view text, char delimiter, int32_t lineEnds);
 bool EndsWithDelimiter(std::string_view text, char delimiter);
 // Line ends behind the last line with something in it don't count.
 int TextLineCount(std::string_view text, char delimiter = '\r');
