@@ -5,7 +5,11 @@
 #include <cstring>
 #include <ctime>
 
+#include "platform/desktops/machine.h"
 #include "platform/drawing/canvas.h"
+#include "platform/drawing/pixels.h"
+#include "platform/windows/screen.h"
+#include "platform/windows/screen_palette.h"
 #include "player/display/drawing/bitmap_cache.h"
 #include "player/display/pictures/picture_play.h"
 
@@ -134,6 +138,29 @@ void DiagonalLine(benchmark::State& state) {
     }
 }
 BENCHMARK(DiagonalLine);
+
+// A screen of 256 colours gets others, and is shown. Goal: under 5 ms. With 1, a photograph is drawn anew for them.
+void PaletteChange(benchmark::State& state) {
+    const Machine machine({});
+    ChooseScreenDepth("8");
+    Surface photograph(kWidth, kHeight, 24);
+    for (int y = 0; y < kHeight; ++y) {
+        for (int x = 0; x < kWidth; ++x)
+            photograph.SetPixelAt(x, y, TrueValue(Rgb(x * 255 / kWidth, y * 255 / kHeight, x * y / 1300)));
+    }
+    Palette palettes[2];
+    for (int i = 0; i < 236; ++i) {
+        palettes[0].colors.push_back(Rgb(i / 36 * 40, i / 6 % 6 * 50, i % 6 * 50));
+        palettes[1].colors.push_back(Rgb(i / 36 * 20, i / 6 % 6 * 25, i % 6 * 25));
+    }
+    int turn = 0;
+    for (auto _ : state) {
+        RealizePalette(kNoWindow, palettes[turn ^= 1], PaletteUse::kKeepsSystemColors);
+        if (state.range(0) != 0) Canvas(ScreenSurface()).Blt(photograph.bounds(), photograph, {});
+        ShowScreen();
+    }
+}
+BENCHMARK(PaletteChange)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace platform

@@ -8,10 +8,10 @@
 #include "platform/system/files.h"
 #include "platform/system/modules.h"
 #include "platform/system/paths.h"
+#include "player/host/registry/instance.h"
+#include "player/host/registry/player_classes.h"
 #include "player/host/registry/session.h"
-#include "player/host/runtime/instance.h"
 #include "player/host/scripting/script_modlets.h"
-#include "player/host/services/player_classes.h"
 #include "player/script/language/function_table.h"
 #include "zel/stream.h"
 

@@ -19,10 +19,10 @@
 #include "bench/children.h"
 #include "platform/system/modules.h"
 #include "platform/system/paths.h"
+#include "player/host/registry/instance.h"
+#include "player/host/registry/player_classes.h"
 #include "player/host/registry/session.h"
-#include "player/host/runtime/instance.h"
 #include "player/host/runtime/plain_object.h"
-#include "player/host/services/player_classes.h"
 #include "zel/data.h"
 #include "zel/pixels.h"
 

@@ -6,6 +6,7 @@
 
 #include "platform/desktops/machine.h"
 #include "player/core/net_profile.h"
+#include "player/host/host.h"
 #include "player/host/registry/session.h"
 #include "player/media/internet/download.h"
 #include "tests/platform/test_drives.h"

@@ -20,6 +20,9 @@ FileSpec Library() {
     static const FileSpec library = [] {
         platform::StartDrives((std::filesystem::temp_directory_path() / "q6bench").string());
         FileSpec file(platform::ProgramFolder() + "TEST_LIBRARIES\\toolbox.so"), pieceFile("C:\\OUTSIDE.Q6R");
+        PieceHost host;
+        host.searchPath = [] { return std::string(); };
+        SetPieceHost(host);
         auto made = piece::MakePiece("piece \"Sum\"\nfunction \"Sum\" \"LLL\" library \"toolbox.so\"\n");
         (void)platform::ReplaceFile(pieceFile.Path(), *made);
         (void)OpenPiece(kPieceSlot, pieceFile, false, false);

@@ -4,7 +4,7 @@
 #include "bench/scene.h"
 #include "player/engine/pages/navigation.h"
 #include "player/engine/pages/page_search.h"
-#include "player/engine/showing/presentation.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/text/text.h"
 
 namespace player {

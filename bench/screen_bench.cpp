@@ -3,11 +3,13 @@
 
 #include <cstring>
 #include <ctime>
+#include <optional>
 
 #include "bench/scene.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/responses/clicks.h"
+#include "player/engine/showing/drawing_functions.h"
 #include "player/engine/showing/motion.h"
-#include "player/engine/showing/presentation.h"
 
 namespace player {
 namespace {
@@ -57,6 +59,24 @@ void ThousandMovesOverFifty(benchmark::State& state) {
     }
 }
 BENCHMARK(ThousandMovesOverFifty)->Unit(benchmark::kMillisecond);
+
+// A plotted curve, as a script draws it: each line shows at once. Goal: four times the lines in five times the time.
+void Plot(benchmark::State& state) {
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::optional<Scene> scene(Pictures(8));
+        NodeId icon = NodeFindByName(kPieceSlot, "Ground").icon;
+        state.ResumeTiming();
+        for (int i = 0; i < state.range(0); ++i) {
+            int x = i % 600, y = i * 7 % 400;
+            AddScriptShape(icon, ShapeKind::kLine, {}, {x, y}, {x + 1, y + 7});
+        }
+        state.PauseTiming();
+        scene.reset();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(Plot)->Arg(4000)->Arg(16000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace player

@@ -10,6 +10,7 @@
 #include "player/store/records/packing.h"
 #include "player/store/records/record_store.h"
 #include "tests/platform/test_drives.h"
+#include "tests/store/quiet_piece_host.h"
 #include "tools/piece/piece_maker.h"
 
 namespace player {
@@ -149,7 +150,7 @@ void OpenWithLibraries(benchmark::State& state) {  // 300 ms
         static_cast<void>(platform::ReplaceFile("D:\\F" + std::to_string(i % 8) + "\\" + name, library));
     }
     static_cast<void>(platform::ReplaceFile("D:\\P.Q6R", *piece::MakePiece(text)));
-    PieceHost host;
+    PieceHost host = QuietPieceHost();
     host.searchPath = [&path] { return path; };
     SetPieceHost(host);
     for (auto _ : state) {

@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "platform/system/paths.h"
+#include "player/host/host.h"
 #include "player/host/registry/session.h"
 #include "player/host/services/graphics_context.h"
 #include "zel/assets.h"

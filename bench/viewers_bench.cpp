@@ -8,8 +8,9 @@
 #include <fstream>
 
 #include "platform/system/paths.h"
+#include "player/host/host.h"
+#include "player/host/registry/instance.h"
 #include "player/host/registry/session.h"
-#include "player/host/runtime/instance.h"
 #include "player/host/services/graphics_context.h"
 #include "player/host/services/viewer_host.h"
 

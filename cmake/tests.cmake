@@ -67,6 +67,17 @@ function(q6_cases)
             COMMAND Python3::Interpreter ${cases}/play.py $<TARGET_FILE:q6play> ${cases}/${folder} ${name})
         set_tests_properties(cases.${folder}.${name} PROPERTIES ENVIRONMENT ${Q6_TEST_ENVIRONMENT})
     endforeach()
+    if(Q6_SANITIZE)
+        return()
+    endif()
+
+    # Made-up lessons, 25 seeds a test; lessons.py says how to look into one that fails.
+    add_dependencies(tests_cases make_piece)
+    foreach(seed RANGE 1 176 25)
+        add_test(NAME cases.lessons.${seed}
+            COMMAND Python3::Interpreter ${cases}/lessons.py $<TARGET_FILE_DIR:q6play> ${seed} 25 --jobs 1)
+        set_tests_properties(cases.lessons.${seed} PROPERTIES COST 1000)  # they start first and run beside the others
+    endforeach()
 endfunction()
 
 # q6_fuzzer(name [SECONDS n] [SOURCES ...] [LINK ...]): tests/fuzz/<name>_fuzz.cpp becomes the program fuzz_<name> of

@@ -6,9 +6,12 @@
  * calling convention. The player looks for an entry under the name that the piece gives, then under that name in
  * capitals; the entry with the ordinal 12, which pieces call "@12", is named ordinal_12.
  *
- * Everything happens on the player's one thread. Texts are code page 1252 and end with a zero; paths have drive letters
- * and backslashes. The functions of a piece stay loaded until it closes; a library that must tidy up does so in a
- * destructor function. Windows that it has left are destroyed before that. */
+ * Everything happens on the player's one thread. Texts are in the machine's code page and end with a zero; paths have
+ * drive letters and backslashes. The functions of a piece stay loaded until it closes; a library that must tidy up does
+ * so in a destructor function. Windows that it has left are destroyed before that.
+ *
+ * A library QTIM.DLL in the player's own folder is a case of its own: the player calls none of its entries. It only
+ * keeps it loaded for plug-in files (zel/README.md) that stand on it, unless the settings say [Options] QuickTime=no. */
 #ifndef Q6_OUTSIDE_LIBRARY_H
 #define Q6_OUTSIDE_LIBRARY_H
 
@@ -46,7 +49,9 @@ typedef struct Q6Services {
     size_t (*blockSize)(const void* block);
     void (*freeBlock)(void* block);
 
-    /* `style` has the classic bits (0x80000000 pop-up, 0x40000000 child, 0x10000000 visible ...). */
+    /* `style` has the classic bits (0x80000000 pop-up, 0x40000000 child, 0x10000000 visible ...). The window is
+     * there to get messages: it has no canvas, so it shows only its frame and an empty client area. To draw, make an
+     * object in the presentation (requests.h). */
     Q6Window (*createWindow)(const char* className, const char* title, uint32_t style, Q6Rect place,
                              Q6Window parent, Q6WindowProcedure* procedure);
     void (*destroyWindow)(Q6Window window);
@@ -56,6 +61,11 @@ typedef struct Q6Services {
     /* Colours are 0x00BBGGRR. `pixels` has one for each place of the rectangle, row by row from the top. */
     void (*fillRect)(Q6Canvas* canvas, Q6Rect rect, uint32_t color);
     void (*drawPixels)(Q6Canvas* canvas, Q6Rect rect, const uint32_t* pixels);
+
+    /* The machine's own path (UTF-8, with its zero) of a file or folder that the player knows as `path`, for fopen and
+     * its like; the file need not exist. A path without a folder leads beside the piece. The text is a block, which the
+     * library frees; null for what can name no file. */
+    char* (*hostPath)(const char* path);
 } Q6Services;
 
 /* A library that has this entry gets the services once it is loaded. They stay valid for as long as it is. */

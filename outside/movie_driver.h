@@ -30,9 +30,9 @@ enum XmoCommand {
     XMO_FREE = 6,
     XMO_MOVIE_INFO = 7, /* XmoMovieInfo* */
     XMO_CAPTION = 8,    /* XmoCaption* */
-    XMO_ICON_VALUE =
-        9,         /* a setting of the icon, 0 to 3; not 0: the movie takes clicks and shapes the pointer */
-    XMO_LOAD = 10, /* const char* const*: the file's full path */
+    /* A setting of the icon, 0 to 3; not 0: the movie takes clicks and shapes the pointer. */
+    XMO_ICON_VALUE = 9,
+    XMO_LOAD = 10,        /* const char* const*: the file's full path, for hostPath */
     XMO_OPTIONS = 11,     /* XmoOptions* */
     XMO_SHOW = 12,        /* 1 or 0 */
     XMO_PICTURE = 13,     /* XMO_PICTURE_ON or 0; when it goes on, the player stops its own sound */
@@ -58,7 +58,7 @@ enum XmoCommand {
     XMO_LEFT_DOUBLE = 33,
     XMO_RIGHT_DOUBLE = 34,
     XMO_MIDDLE_DOUBLE = 35,
-    XMO_POINTER = 36, /* it is there; the answer is the number of a cursor, or 0 */
+    XMO_POINTER = 36, /* the pointer is over it; the answer is the number of a cursor, or 0 */
 
     /* const int32_t*: the key's classic code or the character; for ACTIVATE whether the movie has the keyboard. */
     XMO_KEY_DOWN = 37,
@@ -79,7 +79,7 @@ typedef struct XmoInfo {
 } XmoInfo;
 
 typedef struct XmoType {
-    int16_t index; /* asked for, from 1 */
+    int16_t index; /* the type that is asked for, from 1 */
     char name[22];
     int32_t value;
 } XmoType;
@@ -117,7 +117,7 @@ typedef struct XmoOptions { /* each is 0 or 1 */
 
 typedef struct XmoCaption {
     int16_t mode;   /* 0 for none, else one of the icon's two kinds */
-    int16_t height; /* the answer */
+    int16_t height; /* filled in by the driver */
 } XmoCaption;
 
 typedef struct XmoPlay {

@@ -10,7 +10,7 @@
 // Memory handles are blocks of Q6Services. Rectangles are in the client area of the window that they come with.
 #pragma once
 
-#include "outside/library.h"
+#include "library.h"
 
 // An object ends by its last Release, never by delete.
 #define OLE_NEVER_DELETED(Interface) \

@@ -3,6 +3,10 @@
  * line names it: "-TARGETWINDOW 12 -TARGETICON 7". With an icon the player reads Q6WIZARD.INI and keeps the partner right
  * below its own window. "-CMD" changes nothing.
  *
+ * The command line is read, and the start is told, before a piece and its libraries are open. So a library's window is
+ * never asked whether the wizard may start, and becomes the partner only when it happens to get the number that was
+ * named: each new window has the next one, and the library may make and destroy some until it comes.
+ *
  * Either side runs a system function of the other by sending it a call. The receiver sends the answer before it returns,
  * and returns what that message gave; a receiver that returns kQ6Busy is asked again for some seconds. The player serves
  * only its partner, and only with the functions that CallTarget may name. */

@@ -13,12 +13,13 @@ enum {
     /* lParam Q6NewObject*. Answers the object's id; 0 no library, -1 no entry, -2 no valid path, -3 too much data. */
     kQ6CreateObject = 0x6000,
     kQ6EraseObject = 0x6001, /* lParam its id */
-    kQ6TellObject = 0x6002,  /* lParam Q6ObjectEvent*, wParam the short argument. Answers what the object does. */
-    kQ6MoveObject = 0x6003,  /* lParam Q6ObjectPlace* */
+    /* lParam Q6ObjectEvent*, wParam the short argument. Answers what the object does. */
+    kQ6TellObject = 0x6002,
+    kQ6MoveObject = 0x6003, /* lParam Q6ObjectPlace* */
 
     kQ6GetPalette = 0x6004, /* answers a const Q6Palette*, good until the next such request */
-    /* wParam const Q6Palette*, which is copied. lParam flags: 1 it takes all entries, 4 it keeps the system's colours,
-     * 8 as the piece says, 2 pictures must not rely on it. Answers 1 when it was set. */
+    /* wParam const Q6Palette*, which is copied. lParam flags: 1 it takes all entries, 4 or 8 it leaves the system's
+     * colours, 2 it may still change, so pictures must not rely on it. Answers 1 when it was set. */
     kQ6SetPalette = 0x6005,
     kQ6ResetPalette = 0x6006,
 
@@ -59,7 +60,7 @@ typedef struct Q6Expression {
     Q6Value result;
 } Q6Expression;
 
-enum { kQ6CreateVariable = 1 }; /* when it is set and missing, and names no icon */
+enum { kQ6CreateVariable = 1 }; /* kQ6SetVariable makes a variable that is missing, unless it names an icon */
 
 typedef struct Q6Variable {
     const char* name;

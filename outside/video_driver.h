@@ -71,7 +71,7 @@ typedef struct VdoInfo {
 } VdoInfo;
 
 typedef struct VdoName {
-    int16_t device; /* asked for, from 1 */
+    int16_t device; /* the one that is asked for, from 1 */
     int16_t kind;   /* VDO_PLAYER or VDO_OVERLAY */
     char name[22];
 } VdoName;

@@ -1,10 +1,12 @@
 // The piece maker: make_piece TEXT FILE writes the piece or library that the text describes. How such a text reads
-// is told in tools/piece/piece_maker.h.
+// is told in tools/piece/piece_maker.h. Its texts are written in the code page that Q6_CODE_PAGE names.
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 
+#include "platform/desktops/machine.h"
+#include "player/core/str.h"
 #include "player/engine/buttons/button_definitions.h"
 #include "tools/piece/piece_maker.h"
 #include "tools/piece/piece_scripts.h"
@@ -30,6 +32,11 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "make_piece: cannot read %s\n", arguments[1]);
         return 2;
     }
+    if (std::string unknown = platform::ChooseCodePage(); !unknown.empty()) {
+        std::fprintf(stderr, "make_piece: there is no code page %s\n", unknown.c_str());
+        return 2;
+    }
+    player::StrInit();
     player::StartButtonConversion();
     piece::MakeOptions options;
     options.compile = piece::CompileScript;

@@ -17,6 +17,7 @@
 #include <string>
 
 #include "platform/desktops/machine.h"
+#include "player/core/str.h"
 #include "player/script/functions/functions.h"
 #include "player/script/language/compiler.h"
 #include "player/script/language/interpreter.h"
@@ -137,6 +138,8 @@ int main(int argumentCount, char** argumentTexts) {
     platform::MachineOptions options;
     options.userFolder = platform::UserFolder();
     platform::Machine machine(std::move(options));
+    platform::ChooseCodePage();
+    StrInit();
     bool showsCode = false;
     std::ifstream file;
     for (int i = 1; i < argumentCount; ++i) {

@@ -5,7 +5,8 @@
 //     show_piece FILE record N    what a record holds, or its bytes when its form is unknown
 //     show_piece FILE hex N       a record's bytes
 //
-// A damaged file is shown as far as it goes. The status is 0 when everything could be read.
+// A damaged file is shown as far as it goes. The status is 0 when everything could be read. Texts are in the code page
+// that Q6_CODE_PAGE names.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -13,7 +14,9 @@
 #include <iterator>
 #include <string>
 
+#include "platform/desktops/machine.h"
 #include "player/core/item_list.h"
+#include "player/core/str.h"
 #include "player/engine/buttons/button_definitions.h"
 #include "player/script/language/code.h"
 #include "player/store/icons/node_record.h"
@@ -185,6 +188,8 @@ int main(int count, char** arguments) {
     }
     Bytes bytes{std::istreambuf_iterator<char>(stream), {}};
     size_t fileSize = bytes.size();
+    platform::ChooseCodePage();
+    StrInit();
     piece::StartConversions();
     StartButtonConversion();
 

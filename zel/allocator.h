@@ -27,10 +27,11 @@ struct IZelHostMemory : IUnknown {
     static constexpr ZelID kId = "AB9D9921-7F02-2F99-487F-080007160DC3";
     virtual int32_t NewHandle(int32_t size) = 0;
     virtual int32_t NewHandleClear(int32_t size) = 0;
-    virtual int32_t FreeHandle(int32_t handle) = 0;  // the handle; 0 when it holds nothing
+    virtual int32_t FreeHandle(int32_t handle) = 0;  // answers the handle, or 0 when it holds nothing
     virtual int32_t GetHandleSize(int32_t handle) = 0;
-    virtual int32_t SetHandleSize(int32_t handle, int32_t size) = 0;  // 1, or 0 with the old block kept
-    virtual void* LockHandle(int32_t handle) = 0;                     // the block; there is no lock to undo
+    // Answers 1; 0 leaves the old block as it was.
+    virtual int32_t SetHandleSize(int32_t handle, int32_t size) = 0;
+    virtual void* LockHandle(int32_t handle) = 0;  // answers the block; there is no lock to undo
     virtual ZelHandleEntry* GetHandleEntry(int32_t handle) = 0;
     virtual int32_t HostFreeSpace() = 0;
 
@@ -40,7 +41,8 @@ struct IZelHostMemory : IUnknown {
 
 struct IZelHostHandles : IUnknown {
     static constexpr ZelID kId = "DEB0F19E-9ED8-11D0-A3C1-080007F78FBF";
-    virtual void* DetachHandle(int32_t handle) = 0;  // the block without its handle; the caller owns it
+    // Answers the block, now the caller's; the handle is gone.
+    virtual void* DetachHandle(int32_t handle) = 0;
 
  protected:
     ~IZelHostHandles() = default;

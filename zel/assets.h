@@ -24,7 +24,7 @@ struct IZelMMXAsset : IUnknown {
     virtual ZelError GetProp(int32_t symbol, ZelMMValue* out) = 0;
     virtual ZelError SetProp(int32_t symbol, const ZelMMValue* value) = 0;
     virtual ZelError CallFunction(int32_t symbol, int32_t count, const ZelMMValue* arguments,
-                                  ZelMMValue* result) = 0;  // the first argument is empty
+                                  ZelMMValue* result) = 0;  // the first of the arguments is empty
     virtual ZelError SetCallback(IZelMMAssetCallback* callback) = 0;
     virtual ZelError Notify(int32_t code, void* data) = 0;
     virtual ZelError GetDefaultRect(ZelRect* out) = 0;
@@ -84,7 +84,7 @@ struct ZelMMXSpriteCaps {
     enum Events : int32_t {
         kWantsIdle = 0x01,
         kWantsMouse = 0x02,
-        kWantsKeys = 0x04,  // and to be told when it becomes active
+        kWantsKeys = 0x04,  // also kActivate and kDeactivate
         kWantsWindow = 0x10,
         kWantsPause = 0x20,
         kWantsShown = 0x40,  // kShown and kGone
@@ -92,8 +92,8 @@ struct ZelMMXSpriteCaps {
     };
     int32_t events = 0;
     int32_t changes = 0;  // bit 0: don't ask for changes at each step
-    int32_t layer = 0;    // 2: draws straight to the screen; likewise below
-    int32_t drawing = 0;
+    int32_t layer = 0;    // 2: draws straight to the screen
+    int32_t drawing = 0;  // 2: the same
 };
 
 // Actors ignore what they don't know.
@@ -166,7 +166,8 @@ struct IZelMMAssetCallback : IUnknown {
     static constexpr ZelID kId = "5B0D82A6-3257-11D0-A222-00A02453444C";
     virtual ZelError GetCaps(int32_t* caps) = 0;                        // "assetCaps" of the asset's entry
     virtual ZelError AssetChanged(int16_t bits, int16_t moreBits) = 0;  // bit 0: media, bit 1: properties
-    virtual ZelError SendToListeners(int32_t code, void* data) = 0;     // Notify of each sprite actor
+    // Calls Notify of each of its sprite actors.
+    virtual ZelError SendToListeners(int32_t code, void* data) = 0;
     virtual ZelError InvalidateBounds() = 0;
     virtual ZelError ReloadMedia() = 0;
     virtual ZelError UnloadMedia() = 0;
@@ -175,7 +176,7 @@ struct IZelMMAssetCallback : IUnknown {
     ~IZelMMAssetCallback() = default;
 };
 
-// Its first four operations under an older id.
+// The first four operations of IZelMMAssetCallback, under an older id.
 struct IZelMMAssetCallbackOld : IUnknown {
     static constexpr ZelID kId = "ACC33D03-0136-8B39-0000-080007FC20C1";
     virtual ZelError GetCaps(int32_t* caps) = 0;
@@ -189,7 +190,8 @@ struct IZelMMAssetCallbackOld : IUnknown {
 
 struct IZelAssetCallbackInit : IUnknown {
     static constexpr ZelID kId = "0E1FF891-5451-11D0-85EB-00C04FD44677";
-    virtual ZelError SetAssetOwner(void* owner) = 0;  // the player's own wrapper
+    // The player calls it, with its own wrapper of the asset.
+    virtual ZelError SetAssetOwner(void* owner) = 0;
 
  protected:
     ~IZelAssetCallbackInit() = default;
@@ -204,9 +206,9 @@ struct IZelAssetIcon : IUnknown {
     virtual ZelError Reserved6() = 0;
     virtual ZelError Reserved7() = 0;
     virtual ZelError GetIconValue(int32_t number, ZelMMValue* out) = 0;
-    // From now on the asset's Notify gets the number and a ZelMMValue whenever the value becomes another.
+    // Sets the value. From now on the asset's Notify gets the number and a ZelMMValue whenever the value changes.
     virtual ZelError SetIconValue(int32_t number, const ZelMMValue* value) = 0;
-    virtual ZelError RescanIconValue(int32_t number) = 0;  // and no longer
+    virtual ZelError RescanIconValue(int32_t number) = 0;  // ends these calls of Notify
 
  protected:
     ~IZelAssetIcon() = default;
@@ -270,7 +272,7 @@ struct IZelMMSpriteCallback : IUnknown {
     static constexpr ZelID kId = "8F274464-D126-11CF-B70A-0800076F51A0";
     virtual ZelError UpdateSprite() = 0;                          // its image has changed
     virtual ZelError RefreshSprite() = 0;                         // its capabilities have changed
-    virtual ZelError SpriteNotify(int32_t code, void* data) = 0;  // Notify of the asset
+    virtual ZelError SpriteNotify(int32_t code, void* data) = 0;  // calls Notify of the asset
     virtual ZelError SetSpriteAsset(IZelMMXAsset* asset) = 0;     // these two are called by the player
     virtual ZelError SetSpriteMedia(int32_t object) = 0;
 
@@ -295,8 +297,9 @@ constexpr ZelID kZelChangeCollector = "D581007A-51B6-11CF-9634-080007EF5449";
 // What has changed in a sprite's picture and must be drawn again.
 struct IZelMMChangeCollector : IUnknown {
     static constexpr ZelID kId = "AC96CF79-0045-551B-0000-0040105023FB";
-    virtual ZelError AddChangedRect(const ZelRect* rect) = 0;  // a ZelMMXSpriteInfo serves too
-    virtual ZelError AddChangedRectA(const ZelRect* rect) = 0;
+    // `rect` may also point to a ZelMMXSpriteInfo, which begins with a rectangle.
+    virtual ZelError AddChangedRect(const ZelRect* rect) = 0;
+    virtual ZelError AddChangedRectA(const ZelRect* rect) = 0;  // what lies below needs no drawing
 
  protected:
     ~IZelMMChangeCollector() = default;

@@ -1,4 +1,4 @@
-// A file or folder named by its path (drive letter and backslashes, at most 259 characters). Changing the
+// A file or folder named by its path (drive letter and backslashes, at most 4096 characters). Changing the
 // name in the object touches nothing on the disk; the other operations do. QueryInterface for IZelStream
 // gives a stream over the file's bytes, each time a new one.
 //
@@ -14,6 +14,8 @@
 // answer but kOk ends the listing.
 using ZelEachFileCallback = ZelError (*)(const char* path, const char* name, int32_t isFolder, int32_t date,
                                          int32_t reserved, int32_t fileType, void* refcon);
+
+constexpr int32_t kZelPathSize = 4097;  // of a buffer that takes any path
 
 struct IZelFile : IUnknown {
     static constexpr ZelID kId = "ADC76BC1-0043-CEB0-0000-0800076E489A";

@@ -58,8 +58,8 @@ struct ZelGCDescriptor {
     enum Kind : int32_t { kWindow = 1, kDib = 2, kBitmap = 3 };
     int32_t kind = 0;
     ZelDC* dc = nullptr;  // CopyFrom draws here, whatever the kind
-    const void* object =
-        nullptr;                 // kDib: the ZelBitmapInfo; kBitmap: the canvas's platform::Surface, or null
+    // Of kDib the ZelBitmapInfo; of kBitmap the canvas's platform::Surface, or null.
+    const void* object = nullptr;
     const void* bits = nullptr;  // of a picture in memory
     ZelWindow window = 0;        // of kWindow
 };
@@ -86,7 +86,7 @@ struct IZelMMGC : IUnknown {
     virtual ZelError GetViewportRect(std::array<int32_t, 4>* out) = 0;  // left, top, right, bottom
     virtual ZelError GetDepth(int32_t* bits) = 0;
     virtual ZelError GetDescriptor(ZelGCDescriptor* out) = 0;
-    // Refused by those that the player made.
+    // Contexts that the player made refuse it.
     virtual ZelError SetDescriptor(const ZelGCDescriptor& descriptor) = 0;
     // Stretches when the rectangles differ in size. `colors` (for sources of one bit a pixel) is null or
     // foreground and background; `clip` may be null, and counts from the corner of the window or bitmap.

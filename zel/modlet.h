@@ -18,7 +18,7 @@ struct IZelCache;
 // What the host offers. QueryInterface on it reaches every service of the player.
 struct IZelHostCallback : IUnknown {
     static constexpr ZelID kId = "C00BFC80-3164-101C-9A9C-0000C0DDAA4B";
-    // Of a class of any plug-in file or of the player. kNoClass when nobody offers it.
+    // Makes an instance of a class of any plug-in file or of the player. kNoClass when nobody offers it.
     virtual ZelError CreateInstance(const ZelID& classId, const ZelID& interfaceId, void** out) = 0;
     virtual IZelCache* GetCache() = 0;  // the registry, with a reference for the caller
     // Answers the status and clears `out` when the status is not 0.
@@ -29,7 +29,8 @@ struct IZelHostCallback : IUnknown {
     ~IZelHostCallback() = default;
 };
 
-// The host writes it; classes only read it and call the three operations. Their own data follows.
+// What each instance begins with. The host writes it; classes only read it and call the three operations of IUnknown.
+// Their own data follows.
 struct ZelInstanceHeader : IUnknown {
     IUnknown* library = nullptr;  // the plug-in file, as the host holds it
     IZelHostCallback* host = nullptr;

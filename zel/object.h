@@ -8,7 +8,7 @@
 //   - An out argument is written on success and null after a failure, unless the operation says otherwise.
 //   - Every QueryInterface but the one for IUnknown may answer another pointer, also for the same id. Two
 //     pointers belong to one object when their IUnknown is the same.
-//   - Texts are code page 1252 and end in a zero. All calls come on one thread.
+//   - Texts are in the code page of the machine and end in a zero. All calls come on one thread.
 //   - References in the C++ sense are never null; pointers may be where the operation says so.
 //
 // The destructors are protected: nobody deletes through an interface. They are not virtual, which would take

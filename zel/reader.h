@@ -26,7 +26,7 @@ struct IZelReceptor : IUnknown {
 struct IZelReader : IUnknown {
     static constexpr ZelID kId = "573C95EA-8C6B-11CF-8B95-080007160DC3";
     virtual ZelError CountUnderstoodReceptorIDs(int32_t* count) = 0;
-    virtual ZelError GetNthUnderstoodReceptorID(int32_t index, ZelID* id) = 0;  // from 0
+    virtual ZelError GetNthUnderstoodReceptorID(int32_t index, ZelID* id) = 0;  // the index counts from 0
     virtual ZelError SetReaderDataSource(IZelDataObject* object) = 0;  // null: lets go of the last one
     // Options and selectors may be null: the reader has none.
     virtual ZelError SetReaderOptions(IZelDict* options) = 0;
@@ -73,7 +73,7 @@ struct IZelAgent : IUnknown {
 
 struct IZelErrorSystem : IUnknown {
     static constexpr ZelID kId = "4AE48BE9-703F-11CF-A1BA-00AA0060CAA5";
-    virtual ZelError GetErrorString(void* error, char* buffer) = 0;  // at least 64 bytes
+    virtual ZelError GetErrorString(void* error, char* buffer) = 0;  // the buffer has 64 bytes or more
 
  protected:
     ~IZelErrorSystem() = default;

@@ -73,7 +73,7 @@ struct IZelRegister : IUnknown {
     ~IZelRegister() = default;
 };
 
-// Registers what depends on other files. The player itself calls Interrogate for that.
+// Registers what depends on other files. This player never calls it: it calls Interrogate (below) instead.
 struct IZelXRegister : IUnknown {
     static constexpr ZelID kId = "883EE6C4-DC1C-11CF-96B3-0800076F51A0";
     virtual ZelError RegisterOthers() = 0;

@@ -42,7 +42,7 @@ struct IZelPiece : IUnknown {
     static constexpr ZelID kId = "ECFE0820-1329-11D0-85BC-00C04FD44677";
     virtual ZelError GetIconPictureDib(int32_t* handle, int16_t flag, int32_t icon) = 0;
     virtual ZelError GetIconPictureMetafile(int32_t* handle, int32_t icon) = 0;
-    // Of a text that does not compile, the places of the first wrong character and behind the last.
+    // When the text does not compile, the last two get the places of the first wrong character and behind the last.
     virtual ZelError EvaluateText(const char* text, ZelMMValue* result, int16_t options, int16_t reserved,
                                   int32_t* errorStart, int32_t* errorEnd) = 0;
     virtual ZelError FindIconByTitle(const char* title, int32_t* icon) = 0;
@@ -52,7 +52,7 @@ struct IZelPiece : IUnknown {
     // A palette in the form that GetPalette gives. On success the handle is the player's.
     virtual ZelError ChangePalette(int16_t handle, int16_t adopt, int16_t flags, int16_t reserved) = 0;
     virtual ZelError ResetPalette() = 0;
-    // As the piece finds its files.
+    // Gives the path of a file, looked for as the piece looks for its own.
     virtual ZelError FindFile(const char* name, char* buffer, int32_t size) = 0;
     virtual ZelError GetPresentationGC(IZelMMGC** out) = 0;
     virtual ZelError SendEvent(int32_t name, IUnknown* sender, int32_t count,
@@ -89,7 +89,7 @@ struct IZelHostProgress : IUnknown {
 
 struct IZelHostHelp : IUnknown {
     static constexpr ZelID kId = "F7A9F060-6A86-11D1-81F7-00AA00B901D6";
-    virtual ZelError ShowHelp(const char* topic) = 0;  // there is no help
+    virtual ZelError ShowHelp(const char* topic) = 0;  // does nothing: there is no help
 
  protected:
     ~IZelHostHelp() = default;

@@ -15,7 +15,8 @@ struct IZelStream : IUnknown {
     virtual ZelError Close() = 0;
     // `done` gets the number of bytes and may be null. Fewer bytes than asked for give kEndOfData.
     virtual ZelError Read(void* buffer, int32_t count, int32_t* done) = 0;
-    virtual ZelError ReadAhead(void* buffer, int32_t count, int32_t* done) = 0;  // leaves the position
+    // As Read, but the position stays.
+    virtual ZelError ReadAhead(void* buffer, int32_t count, int32_t* done) = 0;
     virtual ZelError Write(const void* buffer, int32_t count, int32_t* done) = 0;
     virtual ZelError GetPosition(int32_t* position) = 0;
     virtual ZelError SetPosition(int32_t position) = 0;
@@ -53,7 +54,7 @@ struct IZelHandleControl : IUnknown {
                                   int32_t increment) = 0;
     virtual ZelError DetachMemory(void** block, int32_t* length) = 0;  // the caller owns the block
     virtual ZelError AttachRecord(void* recordRef) = 0;                // the player's own form of a reference
-    virtual ZelError GetBlock(void** data) = 0;                        // until the next write
+    virtual ZelError GetBlock(void** data) = 0;                        // good until the next write
     virtual ZelError Reserved7() = 0;
     virtual ZelError DeleteRecordOnRelease() = 0;
 
@@ -94,7 +95,7 @@ constexpr ZelID kZelInternetStream = "A0E2BEE6-2B8D-11D1-9828-000502D0960E";
 
 struct IZelUrlStream : IUnknown {
     static constexpr ZelID kId = "38D27576-2DDB-11D1-AAE9-000502D0960E";
-    virtual ZelError GetUrl(char** copy) = 0;  // a block of the caller's; null without an address
+    virtual ZelError GetUrl(char** copy) = 0;  // a block that the caller frees; null without an address
     virtual ZelError SetUrl(const char* url) = 0;
     virtual ZelError SetUrlReadAhead(int32_t bytes) = 0;
     virtual int32_t IsTransferComplete() = 0;
@@ -102,7 +103,8 @@ struct IZelUrlStream : IUnknown {
     virtual ZelError StopTransfer() = 0;
     virtual ZelError GetStatus(int32_t* received) = 0;  // answers the transfer's own status
     virtual ZelError WaitFor(int32_t bytes) = 0;
-    virtual ZelError GetDataPointer(void** data) = 0;  // while the transfer runs: until the next call
+    // While the transfer runs, the pointer is good only until the next call.
+    virtual ZelError GetDataPointer(void** data) = 0;
     virtual ZelError ReleaseDataPointer() = 0;
     virtual ZelError TakeData(void** block, int32_t* length) = 0;
 

@@ -22,7 +22,7 @@
 
 #include "zel/stream.h"
 
-// Of the instance, when all its interfaces are one stream; else of the interface object.
+// Lies in the instance's data when all its interfaces are one stream, else in the interface object.
 struct ZelStreamState {
     bool isOpen = false;
     ZelStreamMode mode = ZelStreamMode::kRead;
@@ -123,7 +123,7 @@ class ZelStreamBase : public Base {
     virtual ZelError ReadAt(int32_t position, std::span<uint8_t> into, int32_t& done) = 0;
     virtual ZelError WriteAt(int32_t, std::span<const uint8_t>, int32_t&) { return ZelError::kNotAllowed; }
     virtual int64_t Length() = 0;
-    // Also past the end.
+    // Whether SetPosition may go there; positions past the end are allowed.
     virtual bool MayGoTo(int32_t) { return state().access != ZelStreamAccess::kSequential; }
 
  private:

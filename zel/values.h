@@ -1,8 +1,8 @@
 // Values of the scripting language, as they pass between scripts and plug-ins. A value is a type and a word
-// of data; texts, fractions, rectangles, points and lists lie outside and belong to the value. So a value
-// that is no longer needed is given to ValueRelease, and a byte copy becomes a value of its own by
-// ValueDuplicate. Lists are shared: what a plug-in changes in a list that a script handed over, the script
-// sees.
+// of data; texts, fractions, rectangles, points and lists lie outside and belong to the value. So only the
+// operations below make one of these, a value that is no longer needed is given to ValueRelease, and a byte
+// copy becomes a value of its own by ValueDuplicate; one that was released before names nothing. Lists are
+// shared: what a plug-in changes in a list that a script handed over, the script sees.
 //
 // Operations that make a value overwrite what the out argument held without releasing it.
 #pragma once
@@ -66,8 +66,8 @@ struct ZelValueOperations : Before {
     virtual ZelError ValueGetSymbol(const ZelMMValue* value, int32_t* symbol) = 0;
     virtual ZelError ValueGetFloat(const ZelMMValue* value, double* number) = 0;  // also of an integer
     virtual ZelError ValueGetStringLength(const ZelMMValue* value, int32_t* length) = 0;
-    virtual ZelError ValueGetString(const ZelMMValue* value, char* buffer,
-                                    int32_t maxLength) = 0;                    // and a zero
+    // The buffer has room for one more, the zero.
+    virtual ZelError ValueGetString(const ZelMMValue* value, char* buffer, int32_t maxLength) = 0;
     virtual ZelError ValueLockText(const ZelMMValue* value, char** text) = 0;  // the value's own text
     virtual ZelError ValueUnlockText(const ZelMMValue* value) = 0;
     virtual ZelError ValueGetPoint(const ZelMMValue* value, ZelPoint* point) = 0;
@@ -93,7 +93,7 @@ struct IZelHostValue : ZelValueOperations<IUnknown> {
 
 struct IZelHostValueConvert : IUnknown {
     static constexpr ZelID kId = "638A3D90-F6DF-11D0-B4FA-00059A20195A";
-    // To kInteger, kString or kFloat; flags are 0.
+    // `type` is kInteger, kString or kFloat, `flags` 0.
     virtual ZelError ConvertValue(const ZelMMValue* value, ZelValueType type, int32_t flags,
                                   ZelMMValue* out) = 0;
 

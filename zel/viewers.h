@@ -15,7 +15,7 @@
 
 struct IZelViewer : IUnknown {
     static constexpr ZelID kId = "4661D794-D8F1-11CF-B2EB-0800076F51A0";
-    virtual ZelError ReadFromFile(const char* path) = 0;  // in place of what was loaded
+    virtual ZelError ReadFromFile(const char* path) = 0;  // takes the place of what was loaded
     virtual ZelError ReadFromDataObject(IZelDataObject* object) = 0;
     virtual ZelError Purge() = 0;
     virtual ZelError StreamOutProps(IZelStream* stream) = 0;
@@ -96,7 +96,7 @@ struct IZelImageServices : IUnknown {
     virtual ZelError DrawGC(IZelMMGC* source, IZelMMGC* destination, IZelMMGC* mask, const ZelRect& from,
                             const ZelRect& to, ZelInk ink, const ZelMMColorSpec* foreground,
                             const ZelMMColorSpec* background) = 0;
-    // Null for inks that need no mask.
+    // These two give null for inks that need no mask.
     virtual ZelError GetMaskGCFromNativeImage(IZelNativeImage* image, IZelMMGC** mask, ZelInk ink) = 0;
     virtual ZelError GetMaskGCFromGC(IZelMMGC* context, IZelMMGC** mask, ZelInk ink) = 0;
     virtual ZelError HitTestNativeImage(IZelNativeImage* image, const ZelRect& rect, ZelInk ink,

@@ -6,6 +6,7 @@
 
 #include "modlets/common/file_stream.h"
 #include "platform/system/clock.h"
+#include "platform/system/codepage.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "zel/file.h"
@@ -13,8 +14,6 @@
 #include "zel/text.h"
 
 namespace {
-
-constexpr size_t kPathSize = 260;  // with the zero
 
 struct FileData {
     std::string path;
@@ -24,7 +23,8 @@ struct FileData {
 // --- Paths. A folder has no backslash at its end, but for a root. ---
 
 std::string WithoutEndingBackslash(std::string path) {
-    if (path.size() > 1 && path.ends_with('\\') && path[path.size() - 2] != ':') path.pop_back();
+    if (path.size() > 1 && platform::AnsiEndsWith(path, "\\") && path[path.size() - 2] != ':')
+        path.pop_back();
     return path;
 }
 
@@ -35,14 +35,14 @@ std::string Join(const std::string& folder, std::string_view name) {
 // Where the last name of a path begins: at the end for a drive or root, npos for an empty path.
 size_t NameStart(const std::string& path) {
     if (path.empty()) return std::string::npos;
-    const std::string_view head(path.data(), path.size() - (path.ends_with('\\') ? 1 : 0));
+    const std::string_view head(path.data(), path.size() - (platform::AnsiEndsWith(path, "\\") ? 1 : 0));
     if (head.empty() || head.ends_with(':')) return path.size();
-    return head.find_last_of("\\:") + 1;
+    return platform::AnsiFindLast(head, "\\:") + 1;
 }
 
 ZelError PathOf(IZelFile* file, std::string& path) {
     if (file == nullptr) return ZelError::kBadArgument;
-    char buffer[kPathSize] = {};
+    char buffer[kZelPathSize] = {};
     const ZelError error = file->GetSysSpec(buffer, sizeof(buffer));
     path = buffer;
     return error;
@@ -287,7 +287,7 @@ class FileObject final : public ZelInterface<FileObject, IZelFileObject, FileDat
         const size_t start = NameStart(data().path);
         if (start == std::string::npos) return ZelError::kNoMemory;
         const std::string renamed = Join(data().path.substr(0, start), name);
-        if (renamed.size() >= kPathSize) return ZelError::kBadPath;
+        if (renamed.size() >= kZelPathSize) return ZelError::kBadPath;
         const ZelError error = Move(data().path, renamed);
         return error == ZelError::kOk ? Take(renamed) : error;
     }
@@ -295,7 +295,7 @@ class FileObject final : public ZelInterface<FileObject, IZelFileObject, FileDat
 
  private:
     ZelError Take(std::string path) {
-        if (path.size() >= kPathSize) return ZelError::kBadPath;
+        if (path.size() >= kZelPathSize) return ZelError::kBadPath;
         data().path = WithoutEndingBackslash(std::move(path));
         return ZelError::kOk;
     }
@@ -330,7 +330,7 @@ ZelClass PluginFileClass() {
 
 std::string JoinPath(std::string_view folder, std::string_view name) {
     std::string path(folder);
-    if (!path.empty() && !path.ends_with('\\')) path += '\\';
+    if (!path.empty() && !platform::AnsiEndsWith(path, "\\")) path += '\\';
     return path.append(name);
 }
 

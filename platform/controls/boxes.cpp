@@ -10,6 +10,7 @@
 #include "platform/system/clock.h"
 #include "platform/system/prompter.h"
 #include "platform/windows/input.h"
+#include "platform/windows/long_work.h"
 #include "platform/windows/screen.h"
 
 namespace platform {
@@ -37,7 +38,7 @@ class FatalBox {
         int buttonLeft = left + (width - kButton.width) / 2;
         int buttonTop = frame_.bottom - kMargin - kButton.height;
         button_ = Rect(buttonLeft, buttonTop, buttonLeft + kButton.width, buttonTop + kButton.height);
-        below_.emplace(frame_.width(), frame_.height(), 32);
+        below_.emplace(Surface::ForScreen(frame_.width(), frame_.height()));
         Canvas(*below_).Blt(below_->bounds(), ScreenCanvas(), frame_.origin());
     }
 
@@ -81,6 +82,7 @@ class FatalBox {
 
     void RunUntilClosed() {
         DropInput();  // what came before the box does not count
+        SetBackgroundWork(nullptr);
         while (true) {
             Sleep(kPollEvery);  // shows what was painted
             TakeInput(true);

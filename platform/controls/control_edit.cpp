@@ -70,6 +70,7 @@ class EditField {
     int limit_ = kLongestText;
     int scrolled_ = 0;  // pixels to the left
     bool selecting_ = false;
+    std::string typed_;  // the lead byte of a character that is being typed
 };
 
 // --- Places ---
@@ -95,8 +96,8 @@ Point EditField::PointOfPlace(int place) const { return {TextLeft() + Width(0, p
 
 int EditField::PlaceAt(Point client) const {
     int place = 0;
-    for (int x = TextLeft(); place < text_.size(); ++place) {
-        int advance = Width(place, place + 1);
+    for (int x = TextLeft(); place < text_.size(); place = text_.Next(place)) {
+        int advance = Width(place, text_.Next(place));
         if (client.x < x + (advance + 1) / 2) break;
         x += advance;
     }
@@ -121,7 +122,7 @@ void EditField::Change(const std::function<void()>& change) {
 
 void EditField::Insert(std::string_view text, bool isTyping) {
     int room = std::max(0, limit_ - (text_.size() - (text_.end() - text_.start())));
-    std::string_view fitting = text.substr(0, static_cast<size_t>(room));
+    std::string_view fitting = text.substr(0, AnsiFit(text, static_cast<size_t>(room)));
     bool isCut = fitting.size() < text.size();
     if (isTyping && !isCut) {
         EditText before = text_;
@@ -278,8 +279,9 @@ void EditField::Character(uint8_t character) {
         default: break;
     }
     if (Has(kEsReadOnly) || character < ' ') return;
-    char typed = static_cast<char>(character);
-    Insert(std::string_view(&typed, 1), true);
+    typed_ += static_cast<char>(character);
+    if (AnsiCharLength(typed_ + '@', 0) > typed_.size()) return;  // a lead byte; the rest comes next
+    Insert(std::exchange(typed_, {}), true);
 }
 
 void EditField::MouseDown(Point at, bool doubleClick) {

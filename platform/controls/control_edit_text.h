@@ -1,13 +1,15 @@
 // The text of an edit field with its selection, as values: what typing, deleting, moving and undoing do to
 // it. The window around it (control_edit.cpp) knows fonts and keys.
 //
-// Places count characters from 0. The selection reaches from the anchor, where it began, to the caret, on
-// either side of it.
+// Places count bytes from 0 and lie between characters. The selection reaches from the anchor, where it
+// began, to the caret, on either side of it.
 #pragma once
 
 #include <algorithm>
 #include <string>
 #include <string_view>
+
+#include "platform/system/codepage.h"
 
 namespace platform {
 
@@ -25,8 +27,12 @@ class EditText {
     void Select(int anchor, int caret);   // places outside the text count as its ends
     void MoveCaret(int to, bool extend) { Select(extend ? anchor_ : to, to); }
 
-    int Next(int place) const { return std::min(place + 1, size()); }
-    int Previous(int place) const { return std::max(place - 1, 0); }
+    int Next(int place) const {
+        return place + static_cast<int>(AnsiCharLength(text_, static_cast<size_t>(place)));
+    }
+    int Previous(int place) const {
+        return static_cast<int>(AnsiPrevious(text_, static_cast<size_t>(place)));
+    }
     int NextWord(int place) const;
     int PreviousWord(int place) const;
 

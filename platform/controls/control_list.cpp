@@ -86,7 +86,7 @@ class ListBox {
     WindowId combo_;  // from which the list drops, or none
     std::shared_ptr<const Font> font_;
     std::vector<Row> rows_;
-    ScrollBar bar_{true};
+    ScrollBar bar_;
     int rowHeight_ = 16;
     int askedHeight_ = 0;    // the window's, before it was fitted to whole rows
     int fittedHeight_ = -1;  // and after

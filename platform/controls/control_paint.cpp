@@ -36,7 +36,6 @@ const MarkRows& RowsOf(Mark mark) {
         {5, {".###.", "#####", "#####", "#####", ".###."}},
         {7, {"...#...", "..###..", ".#####.", "#######"}},
         {7, {"#######", ".#####.", "..###..", "...#..."}},
-        {4, {"...#", "..##", ".###", "####", ".###", "..##", "...#"}},
         {4, {"#...", "##..", "###.", "####", "###.", "##..", "#..."}},
     };
     return kMarks[static_cast<int>(mark)];
@@ -49,10 +48,7 @@ constexpr std::string_view kRing[kCheckSize] = {
     ".sffiiiiiffw.", "..wwfffffww..", "....wwwww....",
 };
 
-uint8_t Printable(char c) {
-    uint8_t byte = static_cast<uint8_t>(c);
-    return byte < ' ' ? uint8_t{' '} : byte;
-}
+AnsiCharacter Printable(AnsiCharacter character) { return std::max<AnsiCharacter>(character, ' '); }
 
 }  // namespace
 
@@ -164,8 +160,9 @@ std::string WithoutMarks(std::string_view withMarks) { return ParseLabel(withMar
 
 uint8_t MarkedLetter(std::string_view withMarks) {
     Label label = ParseLabel(withMarks);
-    return label.marked < 0 ? uint8_t{0}
-                            : AnsiUpper(static_cast<uint8_t>(label.text[static_cast<size_t>(label.marked)]));
+    if (label.marked < 0) return 0;
+    AnsiCharacter marked = AnsiCharAt(label.text, static_cast<size_t>(label.marked));
+    return marked > 0xFF ? uint8_t{0} : AnsiUpper(static_cast<uint8_t>(marked));
 }
 
 void PaintLabel(Canvas& canvas, Point at, const Label& label, LabelLook look) {
@@ -177,7 +174,7 @@ void PaintLabel(Canvas& canvas, Point at, const Label& label, LabelLook look) {
         std::string_view text = label.text;
         size_t marked = static_cast<size_t>(label.marked);
         int left = place.x + WidthOfText(font, text.substr(0, marked));
-        int right = left + WidthOfText(font, text.substr(marked, 1));
+        int right = left + WidthOfText(font, text.substr(marked, AnsiCharLength(text, marked)));
         int line = place.y + font.metrics().ascent + 1;
         canvas.FillRect({left, line, right, line + 1}, color);
     };
@@ -201,13 +198,14 @@ std::vector<TextLine> BreakLines(const Font& font, std::string_view text, int wi
             size_t fits = start;
             int used = 0;
             while (fits < end) {
-                used += font.Advance(Printable(text[fits]));
+                used += font.Advance(Printable(AnsiCharAt(text, fits)));
                 if (used > width) break;
-                ++fits;
+                fits += AnsiCharLength(text, fits);
             }
-            fits = std::max(fits, start + 1);
+            fits = std::max(fits, start + AnsiCharLength(text, start));
             size_t next = fits;
-            if (fits < end && text[fits] != ' ') {
+            auto isWide = [text](size_t at) { return AnsiCharLength(text, at) == 2; };
+            if (fits < end && text[fits] != ' ' && !isWide(fits) && !isWide(AnsiPrevious(text, fits))) {
                 size_t blank = text.rfind(' ', fits - 1);
                 if (blank != std::string_view::npos && blank > start) next = fits = blank;
             }
@@ -225,13 +223,15 @@ std::vector<TextLine> BreakLines(const Font& font, std::string_view text, int wi
 
 int WidthOfText(const Font& font, std::string_view text) {
     int width = 0;
-    for (char c : text) width += font.Advance(Printable(c));
+    ForEachCharacter(text,
+                     [&](AnsiCharacter character, size_t) { width += font.Advance(Printable(character)); });
     return width;
 }
 
 void PaintText(Canvas& canvas, Point at, std::string_view text) {
     std::string printable(text);
-    for (char& c : printable) c = static_cast<char>(Printable(c));
+    std::ranges::replace_if(
+        printable, [](char c) { return static_cast<uint8_t>(c) < ' '; }, ' ');
     canvas.state.backMode = BackMode::kTransparent;
     canvas.state.textAlign = kAlignLeft | kAlignTop;
     canvas.TextOut(at, printable);

@@ -27,7 +27,7 @@ void PaintGroove(Canvas& canvas, int left, int right, int y);
 
 // --- Marks, centred in the rectangle ---
 
-enum class Mark { kCheck, kDot, kArrowUp, kArrowDown, kArrowLeft, kArrowRight };
+enum class Mark { kCheck, kDot, kArrowUp, kArrowDown, kArrowRight };
 void PaintMark(Canvas& canvas, const Rect& rect, Mark mark, Color color);
 // The square and the circle that hold a check mark and a dot, 13 x 13.
 constexpr int kCheckSize = 13;

@@ -39,8 +39,7 @@ int ScrollBar::ThumbStart() const {
 }
 
 Rect ScrollBar::Piece(int from, int to) const {
-    return isVertical_ ? Rect(place_.left, place_.top + from, place_.right, place_.top + to)
-                       : Rect(place_.left + from, place_.top, place_.left + to, place_.bottom);
+    return {place_.left, place_.top + from, place_.right, place_.top + to};
 }
 
 ScrollBar::Part ScrollBar::PartAt(Point point) const {
@@ -69,8 +68,8 @@ void ScrollBar::Paint(Canvas& canvas, bool enabled) const {
         if (pressed) inner = inner.Offset(1, 1);
         PaintMark(canvas, inner, mark, works ? GetSysColor(kColorBtnText) : GetSysColor(kColorBtnShadow));
     };
-    paintArrow(0, Part::kLineUp, isVertical_ ? Mark::kArrowUp : Mark::kArrowLeft);
-    paintArrow(Length() - arrow, Part::kLineDown, isVertical_ ? Mark::kArrowDown : Mark::kArrowRight);
+    paintArrow(0, Part::kLineUp, Mark::kArrowUp);
+    paintArrow(Length() - arrow, Part::kLineDown, Mark::kArrowDown);
     if (works && ThumbLength() > 0) {
         PaintButton(canvas, Piece(ThumbStart(), ThumbStart() + ThumbLength()), false, false);
     }
@@ -133,98 +132,15 @@ bool ScrollBar::TakeMessage(WindowId window, MessageNumber message, WParam wPara
         case kWmLButtonUp:
         case kWmCancelMode: {
             if (pressed_ == Part::kNone) return false;
-            bool wasThumb = pressed_ == Part::kThumb;
             pressed_ = Part::kNone;
             KillTimer(window, kRepeatTimer);
             if (GetCapture() == window) ReleaseCapture();
             InvalidateRect(window, &place_, false);
-            if (wasThumb) ask(kSbThumbPosition, position_);
             if (IsWindow(window)) ask(kSbEndScroll, position_);
             return true;
         }
         default: return false;
     }
-}
-
-// --- The control ---
-
-namespace {
-
-void TellParent(WindowId window, const ScrollBar& bar, int request) {
-    bool isVertical = (GetWindowStyle(window) & kSbsVertical) != 0;
-    bool hasPosition = request == kSbThumbPosition || request == kSbThumbTrack;
-    SendMessage(GetParent(window), isVertical ? kWmVScroll : kWmHScroll, static_cast<WParam>(request),
-                MakeLParam(hasPosition ? bar.position() : 0, window));
-}
-
-int RequestOfKey(WParam key) {
-    switch (key) {
-        case kVkUp:
-        case kVkLeft: return kSbLineUp;
-        case kVkDown:
-        case kVkRight: return kSbLineDown;
-        case kVkPrior: return kSbPageUp;
-        case kVkNext: return kSbPageDown;
-        case kVkHome: return kSbTop;
-        case kVkEnd: return kSbBottom;
-        default: return -1;
-    }
-}
-
-LResult ScrollBarProc(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
-    if (message == kWmNcCreate) {
-        bool isVertical = (GetWindowStyle(window) & kSbsVertical) != 0;
-        SetWindowObject(window, std::make_shared<ScrollBar>(isVertical));
-        return 1;
-    }
-    ScrollBar* control = WindowObject<ScrollBar>(window);
-    if (control == nullptr) return DefWindowProc(window, message, wParam, lParam);
-    ScrollBar& bar = *control;
-    if (bar.TakeMessage(window, message, wParam, lParam,
-                        [&](int request, int) { TellParent(window, bar, request); })) {
-        return 0;
-    }
-    switch (message) {
-        case kWmSize: bar.SetPlace(GetClientRect(window)); return 0;
-        case kWmGetDlgCode: return kDlgcWantArrows;
-        case kWmEnable: InvalidateRect(window, nullptr, false); return 0;
-        case kWmEraseBkgnd: return 1;
-        case kWmPaint: {
-            PaintCanvas paint(window);
-            bar.SetPlace(GetClientRect(window));
-            bar.Paint(paint.canvas, IsWindowEnabled(window));
-            return 0;
-        }
-        case kWmKeyDown:
-            if (int request = RequestOfKey(wParam); request >= 0) {
-                TellParent(window, bar, request);
-                if (IsWindow(window)) TellParent(window, bar, kSbEndScroll);
-            }
-            return 0;
-        default: return DefWindowProc(window, message, wParam, lParam);
-    }
-}
-
-ScrollBar* ControlOf(WindowId window) {
-    return IsClass(window, "scrollbar") ? WindowObject<ScrollBar>(window) : nullptr;
-}
-
-}  // namespace
-
-void SetScrollRange(WindowId scrollBar, int minimum, int maximum) {
-    ScrollBar* control = ControlOf(scrollBar);
-    if (control == nullptr) return;
-    control->SetRange(minimum, maximum);
-    InvalidateRect(scrollBar, nullptr, false);
-}
-
-int GetScrollPos(WindowId scrollBar) {
-    const ScrollBar* control = ControlOf(scrollBar);
-    return control == nullptr ? 0 : control->position();
-}
-
-void RegisterScrollBarClass() {
-    RegisterClass({"scrollbar", ScrollBarProc, kCsDblClks, 0, kCursorArrow, -1});
 }
 
 }  // namespace platform

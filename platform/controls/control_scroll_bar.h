@@ -1,5 +1,5 @@
-// The inner life of a scroll bar: where its parts lie, how it looks, what the mouse does to it. The control
-// "scrollbar" is one; lists and edit fields hold one and pass it the messages of their window.
+// The scroll bar of a list: where its parts lie, how it looks, what the mouse does to it. The list passes it the
+// messages of its window.
 #pragma once
 
 #include <functional>
@@ -9,10 +9,18 @@
 
 namespace platform {
 
+// What a scroll bar asks for.
+enum : int {
+    kSbLineUp = 0,
+    kSbLineDown = 1,
+    kSbPageUp = 2,
+    kSbPageDown = 3,
+    kSbThumbTrack = 5,  // the thumb is being dragged
+    kSbEndScroll = 8,   // the button was let go
+};
+
 class ScrollBar {
  public:
-    explicit ScrollBar(bool isVertical) : isVertical_(isVertical) {}
-
     // Gets each request (kSb...) with the thumb's position, and then sets the position that came of it.
     using Ask = std::function<void(int request, int position)>;
 
@@ -30,9 +38,9 @@ class ScrollBar {
  private:
     enum class Part { kNone, kLineUp, kPageUp, kThumb, kPageDown, kLineDown };
 
-    int Along(Point point) const { return isVertical_ ? point.y - place_.top : point.x - place_.left; }
-    int Length() const { return isVertical_ ? place_.height() : place_.width(); }
-    int Thickness() const { return isVertical_ ? place_.width() : place_.height(); }
+    int Along(Point point) const { return point.y - place_.top; }
+    int Length() const { return place_.height(); }
+    int Thickness() const { return place_.width(); }
     int ArrowLength() const;
     int ThumbLength() const;
     int ThumbStart() const;
@@ -41,7 +49,6 @@ class ScrollBar {
     void Repeat(WindowId window, const Ask& ask);
     void DragThumb(WindowId window, Point point, const Ask& ask);
 
-    bool isVertical_;
     Rect place_;
     int minimum_ = 0;
     int maximum_ = 0;

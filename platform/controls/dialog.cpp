@@ -309,7 +309,6 @@ void RegisterControlClasses() {
     RegisterEditClass();
     RegisterListClass();
     RegisterComboClass();
-    RegisterScrollBarClass();
     RegisterMenuClass();
     ForgetAllMenus();
 }

@@ -65,6 +65,5 @@ void RegisterButtonClass();
 void RegisterEditClass();
 void RegisterListClass();
 void RegisterComboClass();
-void RegisterScrollBarClass();
 
 }  // namespace platform

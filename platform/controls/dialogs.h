@@ -1,5 +1,5 @@
-// Dialogs made from templates, and the classic controls: "static", "button", "edit", "listbox", "combobox"
-// and "scrollbar". Templates measure in dialog units: quarters of the average character width, eighths of
+// Dialogs made from templates, and the classic controls: "static", "button", "edit", "listbox" and "combobox".
+// Templates measure in dialog units: quarters of the average character width, eighths of
 // the character height of the dialog's font.
 //
 // A dialog procedure answers nonzero for what it handled. A modal dialog runs a loop of its own, in which
@@ -82,7 +82,6 @@ constexpr uint32_t kLbsNotify = 1, kLbsSort = 2, kLbsMultipleSel = 8, kLbsOwnerD
                    kLbsHasStrings = 0x40, kLbsNoIntegralHeight = 0x100, kLbsExtendedSel = 0x800;
 constexpr uint32_t kCbsDropDown = 2, kCbsDropDownList = 3, kCbsOwnerDrawFixed = 0x10, kCbsSort = 0x100,
                    kCbsHasStrings = 0x200;
-constexpr uint32_t kSbsHorizontal = 0, kSbsVertical = 1;
 
 // A text goes into a message as the address of a std::string_view and comes out through the address of a
 // std::string; so do the texts of kWmSetText and kWmGetText.
@@ -178,22 +177,6 @@ enum : int {
     kCbnEditChange = 5,
     kCbnDropDown = 7,
 };
-
-// A scroll bar tells its parent what is asked by kWmHScroll or kWmVScroll: wParam the request, lParam its
-// window in the high and, for the thumb, the position in the low 16 bits. The parent sets the new position.
-enum : int {
-    kSbLineUp = 0,
-    kSbLineDown = 1,
-    kSbPageUp = 2,
-    kSbPageDown = 3,
-    kSbThumbPosition = 4,  // the thumb was let go
-    kSbThumbTrack = 5,     // the thumb is on its way
-    kSbTop = 6,
-    kSbBottom = 7,
-    kSbEndScroll = 8,
-};
-void SetScrollRange(WindowId scrollBar, int minimum, int maximum);
-int GetScrollPos(WindowId scrollBar);
 
 // What a control answers to kWmGetDlgCode: the keys that it keeps from the dialog, and what it is.
 enum : int {

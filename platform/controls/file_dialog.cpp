@@ -100,14 +100,14 @@ void FileDialogWindow::Start() {
     TypedName proposed = ReadTypedName(dialog_.name, "", false);
     std::string current = CurrentFolder(CurrentDrive());
     std::string asked = dialog_.folder.empty() ? current : FullPath(dialog_.folder);
-    bool hasFolder = dialog_.name.find_first_of("\\/:") != std::string::npos;
+    bool hasFolder = AnsiFind(dialog_.name, "\\/:") != std::string::npos;
     for (const std::string& folder :
          {hasFolder ? proposed.folder : asked, asked, current, current.substr(0, 3)}) {
         if (Enter(folder) == FileError::kNone) break;
     }
     FillDrives();
     std::string name = hasFolder && !proposed.path.empty()
-                           ? proposed.path.substr(proposed.path.rfind('\\') + 1)
+                           ? proposed.path.substr(AnsiFindLast(proposed.path, "\\") + 1)
                            : dialog_.name;
     SetDlgItemText(window_, kFileDialogName, name.empty() ? PatternOfFilter(dialog_.filter) : name);
     CentreWindow(window_);
@@ -162,7 +162,7 @@ void FileDialogWindow::FillFolders(const std::vector<FileInfo>& entries) {
     std::string current = CurrentFolder(CurrentDrive());
     folders_ = {{current.substr(0, 3), current.substr(0, 3), 0, true}};
     for (size_t start = 3; start < current.size();) {
-        size_t end = std::min(current.find('\\', start), current.size());
+        size_t end = std::min(AnsiFind(current, "\\", start), current.size());
         folders_.push_back(
             {current.substr(0, end), current.substr(start, end - start), folders_.back().depth + 1, true});
         start = end + 1;
@@ -190,7 +190,7 @@ void FileDialogWindow::FillFolders(const std::vector<FileInfo>& entries) {
     std::string shown = current;
     size_t cut = 3;
     while (WidthOfText(*font, shown) > GetClientRect(field).width()) {
-        cut = current.find('\\', cut);
+        cut = AnsiFind(current, "\\", cut);
         if (cut == std::string::npos) break;
         shown = current.substr(0, 3) + "..." + current.substr(cut++);
     }

@@ -1,5 +1,6 @@
 #include "platform/controls/file_dialog_name.h"
 
+#include "platform/system/codepage.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -14,7 +15,7 @@ std::string_view Trimmed(std::string_view text) {
 }
 
 size_t StartOfName(std::string_view path) {
-    size_t separator = path.find_last_of("\\/:");
+    size_t separator = AnsiFindLast(path, "\\/:");
     return separator == std::string_view::npos ? 0 : separator + 1;
 }
 
@@ -73,7 +74,7 @@ std::vector<std::string> SplitPatterns(std::string_view patterns) {
 
 std::string JoinPath(std::string_view folder, std::string_view name) {
     std::string path(folder);
-    if (!path.ends_with('\\')) path += '\\';
+    if (!AnsiEndsWith(path, "\\")) path += '\\';
     return path += name;
 }
 

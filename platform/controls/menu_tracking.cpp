@@ -59,6 +59,7 @@ class MenuTracking {
     void Leave() {
         done_ = true;
         ClosePopups(0);
+        PostMessage(owner_, kWmNull, 0, 0);  // its loop may be waiting
     }
 
     static MenuTracking* running;  // one at a time

@@ -15,7 +15,7 @@ class IdleDesktop : public Desktop {
     std::optional<InputEvent> NextEvent() override { return {}; }
     void WaitForEvent(uint32_t milliseconds) override {
         if (milliseconds == kForever) throw std::logic_error("waiting for an event that nobody can bring");
-        Sleep(milliseconds);
+        PassTime(milliseconds);
     }
     bool IsKeyLocked(int) override { return false; }
     void SetTitle(std::string_view) override {}

@@ -7,7 +7,9 @@
 
 #include "platform/controls/dialogs.h"
 #include "platform/desktops/rehearsal.h"
+#include "platform/drawing/screen_colors.h"
 #include "platform/system/clock.h"
+#include "platform/system/codepage.h"
 #include "platform/system/heap.h"
 #include "platform/system/paths.h"
 #include "platform/windows/cursors.h"
@@ -29,6 +31,7 @@ std::string Environment(const char* name) {
 }
 
 bool screenIsSet = false;
+std::string depthOfEnvironment;
 
 // "640x480"
 std::optional<Size> ParseScreenSize(std::string_view text) {
@@ -42,13 +45,27 @@ std::optional<Size> ParseScreenSize(std::string_view text) {
     return fits ? std::optional(size) : std::nullopt;
 }
 
-// "D=/folder:E=/other"
-std::vector<std::pair<char, std::string>> ParseDrives(std::string_view text) {
-    std::vector<std::pair<char, std::string>> drives;
+// What "640x480x8" says behind the size.
+std::string DepthIn(const std::string& screen) {
+    const size_t cross = screen.find('x', screen.find('x') + 1);
+    return cross != std::string::npos ? screen.substr(cross + 1) : "";
+}
+
+// "D=/folder:A=/other,removable"
+std::vector<std::pair<char, Drive>> ParseDrives(std::string_view text) {
+    constexpr std::string_view kRemovable = ",removable";
+    std::vector<std::pair<char, Drive>> drives;
     while (!text.empty()) {
         std::string_view entry = text.substr(0, text.find(':'));
         text.remove_prefix(std::min(entry.size() + 1, text.size()));
-        if (entry.size() > 2 && entry[1] == '=') drives.emplace_back(entry[0], entry.substr(2));
+        Drive drive;
+        if (entry.ends_with(kRemovable)) {
+            drive.kind = DriveKind::kRemovable;
+            entry.remove_suffix(kRemovable.size());
+        }
+        if (entry.size() <= 2 || entry[1] != '=') continue;
+        drive.hostFolder = entry.substr(2);
+        drives.emplace_back(entry[0], drive);
     }
     return drives;
 }
@@ -68,6 +85,7 @@ MachineOptions OptionsFromEnvironment() {
     std::optional<Size> size = ParseScreenSize(Environment("Q6_SCREEN"));
     options.screen = size.value_or(options.screen);
     options.screenIsSet = size.has_value();
+    options.screenDepth = DepthIn(Environment("Q6_SCREEN"));
     options.userFolder = UserFolder();
     options.drives = ParseDrives(Environment("Q6_DRIVES"));
     std::string steps = Environment("Q6_REHEARSAL");
@@ -80,6 +98,16 @@ void SetScreenSize(std::string_view setting) {
     if (size && !std::exchange(screenIsSet, true)) ResizeScreen(*size);
 }
 
+bool ChooseScreenDepth(std::string_view setting) {
+    const std::string_view depth = depthOfEnvironment.empty() ? setting : depthOfEnvironment;
+    if (depth == std::to_string(kPaletteDepth)) {
+        SetScreenDepth(kPaletteDepth);
+        ResizeScreen({ScreenSurface().width(), ScreenSurface().height()});
+        return true;
+    }
+    return depth.empty() || depth == "24" || depth == std::to_string(kTrueColorDepth);
+}
+
 void GrowScreen(Size size) {
     const Size now = {ScreenSurface().width(), ScreenSurface().height()};
     const Size grown = {std::max(now.width, std::min(size.width, kLargestScreen.width)),
@@ -87,15 +115,25 @@ void GrowScreen(Size size) {
     if (!screenIsSet && grown != now) ResizeScreen(grown);
 }
 
+std::string ChooseCodePage(std::string_view setting) {
+    std::string wanted = Environment("Q6_CODE_PAGE");
+    if (wanted.empty()) wanted = setting;
+    if (wanted.empty()) return {};
+    int number = 0;
+    std::from_chars(wanted.data(), wanted.data() + wanted.size(), number);
+    if (number == CodePage()) return {};
+    if (!SetCodePage(number)) return wanted;
+    StartInHostFolder();
+    return {};
+}
+
 Machine::Machine(MachineOptions options) {
     screenIsSet = options.screenIsSet;
+    depthOfEnvironment = options.screenDepth;
+    SetScreenDepth(kTrueColorDepth);
     KeepFreedMemory();
     StartDrives(options.userFolder);
-    for (const auto& [letter, folder] : options.drives) {
-        Drive drive;
-        drive.hostFolder = folder;
-        SetDrive(letter, drive);
-    }
+    for (const auto& [letter, drive] : options.drives) SetDrive(letter, drive);
     StartWindows();
     StartQueue();
     StartTimers();
@@ -104,11 +142,11 @@ Machine::Machine(MachineOptions options) {
     Canvas(ScreenSurface()).FillRect(ScreenSurface().bounds(), GetSysColor(kColorBackground));
     SetCursor(LoadCursor(kCursorArrow));
     RegisterControlClasses();
-    SetPresentHook(ShowScreen);
+    SetSleeper(SleepWithScreen);
 }
 
 Machine::~Machine() {
-    SetPresentHook(nullptr);
+    SetSleeper(nullptr);
     DestroyCaret();
     StopWindows();
     StopScreen();

@@ -14,6 +14,7 @@
 #include "platform/drawing/png_file.h"
 #include "platform/system/clock.h"
 #include "platform/system/codepage.h"
+#include "platform/system/paths.h"
 #include "platform/windows/keyboard_layout.h"
 #include "platform/windows/queue.h"
 #include "platform/windows/screen.h"
@@ -55,6 +56,7 @@ class Rehearsal : public Desktop, public Prompter {
 
     std::optional<InputEvent> NextEvent() override;
     void WaitForEvent(uint32_t milliseconds) override;
+    std::optional<InputEvent> SleepUntilEvent(uint32_t milliseconds) override;
     ModalAnswer Ask(WindowId dialog, bool isFileDialog) override;
     std::string NextHeardFile() override;
     std::string NextPrintedFile() override { return folder_ + "page-" + std::to_string(++printed_) + ".pdf"; }
@@ -74,7 +76,18 @@ class Rehearsal : public Desktop, public Prompter {
         InputEvent event;
     };
 
+    // What comes at a set time: a step, and then the events that it amounts to.
+    struct Appointment {
+        uint32_t due;
+        const Step* step;
+        InputEvent event;  // without a step
+    };
+
     void GoOn();
+    void KeepAppointments();
+    void Expect(Appointment appointment);
+    uint32_t TimeToNextAppointment(uint32_t now) const;
+    std::optional<InputEvent> TakeEvent();
     void Perform(const Step& step);
     void Close();
     Point PlaceOf(const Step& step);
@@ -90,13 +103,16 @@ class Rehearsal : public Desktop, public Prompter {
     std::string TextOf(const RehearsalKey& key) const;
     void UseKey(const Step& step);
     void TakePicture(const Rect& area, const std::string& file);
+    void ChangeDisk(char letter, const std::string& hostFolder);
     bool IsForDialog(WindowId dialog) const;
 
     std::vector<Step> steps_;
     std::string folder_;  // of their file, with its last slash
     size_t next_ = 0;
+    int line_ = 0;  // of the step that was done last
     uint32_t due_;  // when the next action or step may come
     std::deque<Action> actions_;
+    std::deque<Appointment> appointments_;  // the next one first
     std::deque<InputEvent> events_;
     std::deque<std::string> answers_;
     std::deque<std::string> files_;
@@ -116,41 +132,83 @@ Rehearsal::Rehearsal(std::vector<Step> steps, std::string folder)
     StartRehearsalClock(kClockStart);
     due_ = ClockMs();
     // A piece may begin with a sound, before the player first sleeps.
-    if (!steps_.empty() && steps_.front().kind == Step::kListen) Perform(steps_[next_++]);
+    if (!steps_.empty() && steps_.front().kind == Step::kListen && !steps_.front().after)
+        Perform(steps_[next_++]);
 }
 
 Rehearsal::~Rehearsal() { SetPrompter(nullptr); }
 
-std::optional<InputEvent> Rehearsal::NextEvent() {
-    if (events_.empty() && IsDue(ClockMs(), due_ + kPatience)) GoOn();
+std::optional<InputEvent> Rehearsal::TakeEvent() {
     if (events_.empty()) return {};
     InputEvent event = std::move(events_.front());
     events_.pop_front();
     return event;
 }
 
+std::optional<InputEvent> Rehearsal::NextEvent() {
+    KeepAppointments();
+    if (events_.empty() && IsDue(ClockMs(), due_ + kPatience)) GoOn();
+    return TakeEvent();
+}
+
 void Rehearsal::WaitForEvent(uint32_t milliseconds) {
+    KeepAppointments();
     if (!events_.empty()) return;
     uint32_t now = ClockMs();
     if (IsDue(now, due_)) {
         GoOn();
     } else {
-        AdvanceRehearsalClock(std::min(milliseconds, due_ - now));
+        AdvanceRehearsalClock(std::min({milliseconds, due_ - now, TimeToNextAppointment(now)}));
+    }
+}
+
+std::optional<InputEvent> Rehearsal::SleepUntilEvent(uint32_t milliseconds) {
+    KeepAppointments();
+    if (events_.empty() && !appointments_.empty())
+        milliseconds = std::min(milliseconds, TimeToNextAppointment(ClockMs()));
+    if (events_.empty()) AdvanceRehearsalClock(milliseconds);
+    return TakeEvent();
+}
+
+uint32_t Rehearsal::TimeToNextAppointment(uint32_t now) const {
+    if (appointments_.empty()) return kForever;
+    return IsDue(now, appointments_.front().due) ? 0 : appointments_.front().due - now;
+}
+
+void Rehearsal::Expect(Appointment appointment) {
+    auto later = std::ranges::find_if(
+        appointments_, [&](const Appointment& other) { return !IsDue(appointment.due, other.due); });
+    appointments_.insert(later, std::move(appointment));
+}
+
+void Rehearsal::KeepAppointments() {
+    while (!appointments_.empty() && IsDue(ClockMs(), appointments_.front().due)) {
+        Appointment now = std::move(appointments_.front());
+        appointments_.pop_front();
+        if (now.step == nullptr) {
+            events_.push_back(std::move(now.event));
+            continue;
+        }
+        std::deque<Action> others = std::exchange(actions_, {});
+        Perform(*now.step);
+        for (Action& action : std::exchange(actions_, std::move(others)))
+            Expect({now.due += action.delay, nullptr, std::move(action.event)});
     }
 }
 
 // Brings the next event, or does the next step.
 void Rehearsal::GoOn() {
-    if (actions_.empty()) {
-        if (next_ == steps_.size()) {
-            Close();
-        } else {
-            due_ = ClockMs();
-            Perform(steps_[next_++]);
-        }
-    } else {
+    if (!actions_.empty()) {
         events_.push_back(std::move(actions_.front().event));
         actions_.pop_front();
+    } else if (next_ < steps_.size()) {
+        due_ = ClockMs();
+        const Step& step = steps_[next_++];
+        step.after ? Expect({due_ + *step.after, &step, {}}) : Perform(step);
+    } else if (!appointments_.empty()) {
+        due_ = appointments_.back().due;
+    } else {
+        Close();
     }
     if (!actions_.empty()) due_ = ClockMs() + actions_.front().delay;
 }
@@ -166,6 +224,7 @@ void Rehearsal::Close() {
 }
 
 void Rehearsal::Perform(const Step& step) {
+    line_ = step.line;
     if (step.HasPlace()) return UsePointer(step);
     switch (step.kind) {
         case Step::kWait: due_ += step.milliseconds; break;
@@ -190,6 +249,7 @@ void Rehearsal::Perform(const Step& step) {
         case Step::kClipboard:
             ReportToRehearsal("clipboard \"" + AnsiFromUtf8(clipboard_.value_or("")) + '"');
             break;
+        case Step::kDisk: ChangeDisk(step.text[0], step.text.substr(2)); break;
         case Step::kClose: Add(InputEvent::kCloseBox); break;
         case Step::kLogout: Add(InputEvent::kEndSession); break;
         default: break;
@@ -265,10 +325,13 @@ void Rehearsal::Strike(const RehearsalKey& key, std::string text) {
 }
 
 void Rehearsal::Type(std::string_view text) {
-    for (char character : text) {
-        std::optional<KeyPress> key = KeyOfCharacter(static_cast<uint8_t>(character));
-        Strike({key ? key->virtualKey : 0, key && key->shift}, Utf8FromAnsi(std::string_view(&character, 1)));
-    }
+    // No key types a character of two bytes: it comes from the input method.
+    ForEachCharacter(text, [&](AnsiCharacter character, size_t at) {
+        std::optional<KeyPress> key;
+        if (character <= 0xFF) key = KeyOfCharacter(static_cast<uint8_t>(character));
+        Strike({key ? key->virtualKey : 0, key && key->shift},
+               Utf8FromAnsi(text.substr(at, AnsiCharLength(text, at))));
+    });
 }
 
 RehearsalKey Rehearsal::KeyNamed(std::string_view name) {
@@ -308,15 +371,24 @@ void Rehearsal::TakePicture(const Rect& area, const std::string& file) {
     if (!WritePng(ScreenPicture(inside), file)) Fail("the picture cannot be written");
 }
 
+void Rehearsal::ChangeDisk(char letter, const std::string& hostFolder) {
+    const Drive* drive = FindDrive(letter);
+    if (drive == nullptr) Fail("there is no such drive");
+    Drive changed = *drive;
+    changed.hostFolder = hostFolder;
+    SetDrive(letter, changed);
+}
+
 // Whether the steps to come are for the dialog that is open.
 bool Rehearsal::IsForDialog(WindowId dialog) const {
-    if (!actions_.empty() || !events_.empty()) return true;
+    if (!actions_.empty() || !events_.empty() || !appointments_.empty()) return true;
     auto step = std::find_if(steps_.begin() + static_cast<ptrdiff_t>(next_), steps_.end(),
                              [](const Step& coming) { return coming.kind != Step::kWait; });
     if (step == steps_.end()) return false;
     switch (step->kind) {
         case Step::kAnswer:
         case Step::kFile:
+        case Step::kDisk:
         case Step::kScreen:
         case Step::kLogout: return true;
         case Step::kKey:
@@ -347,7 +419,7 @@ std::string Rehearsal::NextHeardFile() {
 void Rehearsal::Fail(std::string_view why) {
     std::fflush(stdout);
     std::string place = "at the end";
-    if (next_ > 0 && !closingSince_) place = "line " + std::to_string(steps_[next_ - 1].line);
+    if (line_ > 0 && !closingSince_) place = "line " + std::to_string(line_);
     std::fprintf(stderr, "rehearsal, %s: %.*s\n", place.c_str(), static_cast<int>(why.size()), why.data());
     std::_Exit(kFailed);
 }

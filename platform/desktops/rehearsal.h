@@ -16,14 +16,20 @@
 //                       its own rate, as far as it was played
 //   copy cat            another program puts this text on the clipboard
 //   clipboard           prints what is there: `clipboard "cat"`, with blanks for line ends
+//   disk A=/folder      another disk is in the drive: what the host's folder holds
 //   close               the main window's close box; the end of the steps does the same
 //   logout              the desktop's session ends
 //
+// These wait until the player rests. `after` brings one at a set time instead, busy or not, while the steps behind it
+// go on; a click or key then takes as long as ever:
+//
+//   after 300 click 9,9 300 ms from here on; any step but `wait`
+//
 // A modal dialog takes the answer that is already waiting. Without one it stays open as long as the steps to
-// come are for it: waits that lead to an `answer`, `file`, `screen` or `logout`, those steps themselves,
+// come are for it: waits that lead to an `answer`, `file`, `disk`, `screen` or `logout`, those steps themselves,
 // and clicks at a place (`@X,Y`) inside it with the keys, characters and clipboard steps that follow them.
-// Otherwise it gets its default button (a file dialog is cancelled), and the steps go on behind it. A step that
-// cannot be done ends the run with status 3.
+// Otherwise it gets its default button (a file dialog is cancelled), and the steps go on behind it. While a step with a
+// set time is still to come, it stays open too. A step that cannot be done ends the run with status 3.
 //
 // Standard output carries one line for each message (`message 15 "The file ..." -> Cancel`) and one as each
 // sound begins (`sound 11025 Hz mono`, with ` -> heard-1.wav` behind it while listening). Printed pages are

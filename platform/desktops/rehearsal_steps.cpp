@@ -21,12 +21,19 @@ constexpr Command kCommands[] = {
     {"close", Step::kClose},   {"right", Step::kRight}, {"middle", Step::kMiddle},
     {"hold", Step::kHold},     {"let", Step::kLet},     {"focus", Step::kFocus},
     {"listen", Step::kListen}, {"copy", Step::kCopy},   {"clipboard", Step::kClipboard},
-    {"logout", Step::kLogout},
+    {"logout", Step::kLogout}, {"disk", Step::kDisk},
 };
 
 std::string_view TrimEnd(std::string_view text) {
     while (!text.empty() && (text.back() == ' ' || text.back() == '\t')) text.remove_suffix(1);
     return text;
+}
+
+// The blank behind it goes as well; others count in texts.
+std::string_view TakeWord(std::string_view& line) {
+    std::string_view word = line.substr(0, line.find_first_of(" \t"));
+    line.remove_prefix(std::min(word.size() + 1, line.size()));
+    return word;
 }
 
 template <class Number>
@@ -58,6 +65,7 @@ bool ReadArgument(Step& step) {
         return milliseconds.has_value();
     }
     if (step.kind == Step::kFocus) return step.text == "on" || step.text == "off";
+    if (step.kind == Step::kDisk) return step.text.size() > 2 && step.text[1] == '=';
     const bool standsAlone =
         step.kind == Step::kClipboard || step.kind == Step::kClose || step.kind == Step::kLogout;
     return standsAlone == step.text.empty();
@@ -75,10 +83,14 @@ std::vector<Step> ReadSteps(std::string_view text) {
         if (begin == std::string_view::npos || line[begin] == '#') continue;
         line.remove_prefix(begin);
 
-        std::string_view name = line.substr(0, line.find_first_of(" \t"));
-        std::string_view rest = line.substr(std::min(name.size() + 1, line.size()));
         Step step;
         step.line = number;
+        std::string_view rest = line;
+        std::string_view name = TakeWord(rest);
+        if (name == "after") {
+            step.after = ParseNumber<uint32_t>(TakeWord(rest));
+            name = step.after ? TakeWord(rest) : "";
+        }
         bool known = false;
         for (const Command& command : kCommands) {
             if (command.name != name) continue;
@@ -90,7 +102,8 @@ std::vector<Step> ReadSteps(std::string_view text) {
         bool isText = keepsBlanks || step.kind == Step::kAnswer || step.kind == Step::kFile;
         if (!isText) rest = rest.substr(0, rest.find('#'));
         step.text = keepsBlanks ? rest : TrimEnd(rest);
-        if (!known || !ReadArgument(step)) {
+        bool canCome = !step.after || step.kind != Step::kWait;
+        if (!known || !canCome || !ReadArgument(step)) {
             throw std::invalid_argument("line " + std::to_string(number) + ": cannot read \"" +
                                         std::string(line) + "\"");
         }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,12 +33,14 @@ struct Step {
         kScreen,
         kCopy,
         kClipboard,
+        kDisk,
         kClose,
         kLogout
     };
     Kind kind = kWait;
     int line = 0;
-    std::string text;  // the rest of the line
+    std::optional<uint32_t> after;  // milliseconds until it comes, whatever the player does then
+    std::string text;               // the rest of the line
     uint32_t milliseconds = 0;
     Point place;
     bool onScreen = false;  // the place counts from the screen's corner, not the main window's client area

@@ -1,6 +1,7 @@
 // One window on the real desktop that shows the virtual screen, in the largest whole step that fits, with black
 // around it. Maximised, the window loses its border and the picture is as large as the display allows; a double
-// click on the black brings the border back, so that no key is taken from pieces for it.
+// click on the black brings the border back, so that no key is taken from pieces for it. Where the picture would leave
+// no black, the window keeps its border.
 #include <SDL.h>
 
 #include <algorithm>
@@ -95,6 +96,7 @@ class SdlDesktop : public Desktop {
     void Present(const Surface& screen, const Region& changed) override;
     std::optional<InputEvent> NextEvent() override;
     void WaitForEvent(uint32_t milliseconds) override;
+    std::optional<InputEvent> SleepUntilEvent(uint32_t milliseconds) override;
     bool IsKeyLocked(int virtualKey) override;
     void SetTitle(std::string_view utf8) override {
         if (!IsDisplayLost()) SDL_SetWindowTitle(window_, std::string(utf8).c_str());
@@ -104,9 +106,11 @@ class SdlDesktop : public Desktop {
         if (!IsDisplayLost()) SDL_SetClipboardText(std::string(utf8).c_str());
     }
     void Beep() override;
+    void SetTextInput(const std::optional<Rect>& caret) override;
 
  private:
     bool FillsDisplay() const;
+    bool WouldLeaveBlack() const;
     void FitWindowToPicture();
     bool LayOut();
     SDL_Rect Draw(const Rect& area);
@@ -117,6 +121,7 @@ class SdlDesktop : public Desktop {
     bool IsThirdCharacter(const InputEvent& key) const;
     void TranslateWindowEvent(const SDL_WindowEvent& event);
     void TranslateKey(const SDL_KeyboardEvent& key);
+    std::string TextOfKey(int virtualKey) const;
     void TranslateMotion(const SDL_MouseMotionEvent& motion);
     bool IsOnPicture(int x, int y) const;
     void TranslateButton(const SDL_MouseButtonEvent& button);
@@ -129,9 +134,12 @@ class SdlDesktop : public Desktop {
     // The picture's place in the window.
     SDL_Surface* target_ = nullptr;
     Size targetSize_;
+    bool fills_ = false;  // the display, as the picture was placed
     SDL_Rect place_{};
     Magnifier magnifier_;
     SDL_Surface* converted_ = nullptr;  // between picture and window when the display has other pixels
+
+    bool fitsPicture_ = true;  // the window, once it isn't maximised
 
     std::deque<InputEvent> events_;
     std::optional<Point> pointer_;  // nothing over the black
@@ -183,24 +191,37 @@ bool SdlDesktop::FillsDisplay() const {
            targetSize_.height >= display.h;
 }
 
+// Enough to click on, beside a picture as large as the display allows.
+bool SdlDesktop::WouldLeaveBlack() const {
+    constexpr double kEnough = 16;  // on both sides together
+    SDL_Rect display;
+    if (SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window_), &display) != 0) return false;
+    double fit = std::min(static_cast<double>(display.w) / picture_.width(),
+                          static_cast<double>(display.h) / picture_.height());
+    return display.w - picture_.width() * fit >= kEnough || display.h - picture_.height() * fit >= kEnough;
+}
+
 void SdlDesktop::FitWindowToPicture() {
     Size size = WindowSizeFor({picture_.width(), picture_.height()});
     SDL_SetWindowSize(window_, size.width, size.height);
     SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+    fitsPicture_ = true;
 }
 
-// Whether the window has a new surface, on which nothing is drawn yet.
+// Whether the picture has a new place or surface, where nothing is drawn yet.
 bool SdlDesktop::LayOut() {
     SDL_Surface* surface = SDL_GetWindowSurface(window_);
     if (surface == nullptr) return false;
     Size size{surface->w, surface->h};
-    if (surface == target_ && size == targetSize_) return false;
+    // A window may hear that it is maximised only after it has the size.
+    if (surface == target_ && size == targetSize_ && FillsDisplay() == fills_) return false;
     target_ = surface;
     targetSize_ = size;
+    fills_ = FillsDisplay();
 
     double fit = std::min(static_cast<double>(surface->w) / picture_.width(),
                           static_cast<double>(surface->h) / picture_.height());
-    double scale = fit >= 1 && !FillsDisplay() ? std::floor(fit) : fit;
+    double scale = fit >= 1 && !fills_ ? std::floor(fit) : fit;
     place_.w = std::max(1, static_cast<int>(std::lround(picture_.width() * scale)));
     place_.h = std::max(1, static_cast<int>(std::lround(picture_.height() * scale)));
     place_.x = (surface->w - place_.w) / 2;
@@ -238,7 +259,12 @@ void SdlDesktop::Present(const Surface& screen, const Region& changed) {
     if (IsDisplayLost()) return;
     if (screen.bounds() != picture_.bounds()) {
         picture_ = screen;
+        fitsPicture_ = false;
         if (!FillsDisplay()) FitWindowToPicture();
+        if ((SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) != 0 && !WouldLeaveBlack()) {
+            SDL_SetWindowFullscreen(window_, 0);
+            SDL_MaximizeWindow(window_);
+        }
         target_ = nullptr;
     }
     for (const Rect& rect : changed.rects()) {
@@ -259,8 +285,10 @@ void SdlDesktop::Present(const Surface& screen, const Region& changed) {
 }
 
 void SdlDesktop::SetMaximized(bool maximized) {
+    // First, so that the window does not come back maximised: some Wayland desktops then drop the player.
+    SDL_RestoreWindow(window_);
     SDL_SetWindowFullscreen(window_, maximized ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-    if (!maximized) SDL_RestoreWindow(window_);
+    if (!maximized && !fitsPicture_) FitWindowToPicture();
 }
 
 // --- Input ---
@@ -294,6 +322,11 @@ void SdlDesktop::WaitForEvent(uint32_t milliseconds) {
     SDL_WaitEventTimeout(nullptr, static_cast<int>(std::min(milliseconds, kLongestWait)));
 }
 
+std::optional<InputEvent> SdlDesktop::SleepUntilEvent(uint32_t milliseconds) {
+    IsDisplayLost() ? SDL_Delay(milliseconds) : WaitForEvent(milliseconds);
+    return NextEvent();
+}
+
 void SdlDesktop::Add(InputEvent::Kind kind) {
     InputEvent event;
     event.kind = kind;
@@ -314,6 +347,7 @@ void SdlDesktop::EndKey() {
     keyWaitsForText_ = false;
     InputEvent& key = events_.back();
     if (CharacterOfKey(key.virtualKey, false) <= ' ' || key.virtualKey < '0') return;
+    if (key.virtualKey >= kVkNumpad0 && key.virtualKey <= kVkDivide) return;
     if ((keyModifiers_ & (KMOD_CTRL | KMOD_ALT | KMOD_GUI)) != 0) return;
     key.deadKey = true;
     key.text = "\u00B4";
@@ -359,14 +393,19 @@ void SdlDesktop::TranslateWindowEvent(const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_CLOSE: Add(InputEvent::kCloseBox); break;
         case SDL_WINDOWEVENT_FOCUS_GAINED: Add(InputEvent::kActivate); break;
         case SDL_WINDOWEVENT_FOCUS_LOST: Add(InputEvent::kDeactivate); break;
+        case SDL_WINDOWEVENT_MOVED:  // by the pointer, which the desktop has taken for that
         case SDL_WINDOWEVENT_LEAVE: Add(InputEvent::kPointerLeft); break;
         case SDL_WINDOWEVENT_SIZE_CHANGED: target_ = nullptr; [[fallthrough]];
         case SDL_WINDOWEVENT_EXPOSED:
             LayOut();
             DrawAll();
             break;
+        case SDL_WINDOWEVENT_RESTORED:
+            if (!fitsPicture_) FitWindowToPicture();
+            break;
         case SDL_WINDOWEVENT_MAXIMIZED:
-            if ((SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) == 0) SetMaximized(true);
+            if ((SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) == 0 && WouldLeaveBlack())
+                SetMaximized(true);
             break;
         default: break;
     }
@@ -405,6 +444,14 @@ void SdlDesktop::TranslateButton(const SDL_MouseButtonEvent& button) {
     events_.back().point = ToScreen(button.x, button.y);
 }
 
+std::string SdlDesktop::TextOfKey(int virtualKey) const {
+    bool isLetter = virtualKey >= 'A' && virtualKey <= 'Z';
+    bool shift = (keyModifiers_ & KMOD_SHIFT) != 0;
+    bool turnsCase = isLetter && (keyModifiers_ & KMOD_CAPS) != 0;
+    char character = static_cast<char>(CharacterOfKey(virtualKey, shift != turnsCase));
+    return static_cast<uint8_t>(character) >= ' ' ? Utf8FromAnsi({&character, 1}) : std::string();
+}
+
 void SdlDesktop::TranslateKey(const SDL_KeyboardEvent& key) {
     bool down = key.type == SDL_KEYDOWN;
     int& held = heldKeys_[key.keysym.scancode];
@@ -414,8 +461,11 @@ void SdlDesktop::TranslateKey(const SDL_KeyboardEvent& key) {
     Add(down ? InputEvent::kKeyDown : InputEvent::kKeyUp);
     events_.back().virtualKey = virtualKey;
     events_.back().repeat = key.repeat != 0;
-    keyWaitsForText_ = down;
     keyModifiers_ = key.keysym.mod;
+    // While the input method is off, the desktop leaves the text of keys to us.
+    bool typesText = down && (keyModifiers_ & (KMOD_CTRL | KMOD_ALT | KMOD_GUI)) == 0;
+    if (typesText && SDL_IsTextInputActive() == SDL_FALSE) events_.back().text = TextOfKey(virtualKey);
+    keyWaitsForText_ = down && SDL_IsTextInputActive() == SDL_TRUE;
 }
 
 bool SdlDesktop::IsKeyLocked(int virtualKey) {
@@ -430,6 +480,21 @@ std::optional<std::string> SdlDesktop::ClipboardText() {
     std::string copy = text;
     SDL_free(text);
     return copy;
+}
+
+void SdlDesktop::SetTextInput(const std::optional<Rect>& caret) {
+    if (IsDisplayLost()) return;
+    if (!caret) return SDL_StopTextInput();
+    SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");  // what is not chosen yet, the input method shows itself
+    if (!caret->empty()) {
+        auto scaled = [](int at, int whole, int shown) { return at * shown / whole; };
+        const SDL_Rect place{place_.x + scaled(caret->left, picture_.width(), place_.w),
+                             place_.y + scaled(caret->top, picture_.height(), place_.h),
+                             std::max(1, scaled(caret->width(), picture_.width(), place_.w)),
+                             scaled(caret->height(), picture_.height(), place_.h)};
+        SDL_SetTextInputRect(&place);
+    }
+    if (SDL_IsTextInputActive() == SDL_FALSE) SDL_StartTextInput();
 }
 
 void SdlDesktop::Beep() {

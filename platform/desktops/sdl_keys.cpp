@@ -70,7 +70,7 @@ constexpr MarkKey kMarks[] = {{SDLK_SEMICOLON, 186}, {SDLK_COMMA, 188}, {SDLK_MI
 
 constexpr int kOtherTypingKey = 223;
 
-// The number block's keys with Num Lock, and what they are without it.
+// The number block's keys with Num Lock, and what they are without it or with Shift as well.
 struct PadKey {
     SDL_Scancode scancode;
     int withNumLock;
@@ -100,8 +100,9 @@ int VirtualKeyOf(const SDL_Keysym& key) {
     if (key.scancode >= SDL_SCANCODE_F13 && key.scancode <= SDL_SCANCODE_F16) {
         return kVkF1 + 12 + (key.scancode - SDL_SCANCODE_F13);
     }
+    bool givesDigits = (key.mod & KMOD_NUM) != 0 && (key.mod & KMOD_SHIFT) == 0;
     for (const PadKey& pad : kPadKeys) {
-        if (pad.scancode == key.scancode) return (key.mod & KMOD_NUM) != 0 ? pad.withNumLock : pad.without;
+        if (pad.scancode == key.scancode) return givesDigits ? pad.withNumLock : pad.without;
     }
     for (const KeyPair& pair : kKeys) {
         if (pair.scancode != key.scancode) continue;

@@ -2,10 +2,15 @@
 // mixes them under the card's lock, which is also held for every change of a line.
 #include <SDL.h>
 #include <dlfcn.h>
+#include <samplerate.h>
 
 #include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
 #include <deque>
 #include <memory>
+#include <new>
 
 #include "platform/sound/sound_line.h"
 
@@ -13,8 +18,12 @@ namespace platform {
 namespace {
 
 constexpr int kCardRate = 44100;
-constexpr int kFramesPerCall = 1024;  // 23 ms
+constexpr int kFramesPerCall = 2048;  // 46 ms
 constexpr size_t kCardFrameSize = 4;  // 16 bits, left and right
+// What the card has in hand after a call: so long may a busy machine keep the card's thread waiting. A sound server
+// must be asked for as much, in milliseconds.
+constexpr int64_t kFramesInHand = 2 * kFramesPerCall;
+constexpr char kServerLatency[] = "80";
 
 class CardLine;
 
@@ -51,10 +60,11 @@ class Card {
 
 class CardLine final : public SoundLine {
  public:
-    using Stream = std::unique_ptr<SDL_AudioStream, decltype(&SDL_FreeAudioStream)>;
-
-    CardLine(std::shared_ptr<Card> card, const SampleFormat& format, Stream stream)
-        : card_(std::move(card)), format_(format), stream_(std::move(stream)) {
+    CardLine(std::shared_ptr<Card> card, const SampleFormat& format)
+        : card_(std::move(card)),
+          format_(format),
+          converter_(src_callback_new(TakeNext, ConverterFor(format.rate), 2, &error_, this), src_delete) {
+        if (converter_ == nullptr) throw std::bad_alloc();
         card_->Attach(this);
     }
     ~CardLine() override { card_->Detach(this); }
@@ -65,10 +75,8 @@ class CardLine final : public SoundLine {
     }
     uint64_t FramesPlayed() override {
         Card::Lock lock(*card_);
-        // What the converter still holds has been taken, but not played.
-        auto waiting = static_cast<uint64_t>(SDL_AudioStreamAvailable(stream_.get())) / kCardFrameSize;
-        waiting = std::min(taken_, waiting * static_cast<uint64_t>(format_.rate) / kCardRate);
-        played_ = std::max(played_, taken_ - waiting);
+        const uint64_t mixed = std::min(taken_, restartedAt_ + OwnFrames(mixed_));
+        played_ = std::max(played_, mixed - std::min(mixed, OwnFrames(HeldByCard())));
         return played_;
     }
     void SetPaused(bool paused) override {
@@ -78,59 +86,85 @@ class CardLine final : public SoundLine {
     void Clear() override {
         Card::Lock lock(*card_);
         queue_.clear();
-        SDL_AudioStreamClear(stream_.get());
-        at_ = 0;
-        taken_ = 0;
-        played_ = 0;
-    }
-    void SetVolume(int left, int right) override {
-        Card::Lock lock(*card_);
-        left_ = left;
-        right_ = right;
+        src_reset(converter_.get());
+        taken_ = restartedAt_ = mixed_ = played_ = 0;
     }
 
     // The card's thread: adds the next samples to what other lines have put there.
     void Mix(Sint16* output, int frames) {
         if (paused_) return;
-        int wanted = frames * static_cast<int>(kCardFrameSize);
-        while (SDL_AudioStreamAvailable(stream_.get()) < wanted && !queue_.empty()) Feed(frames);
-        mixed_.resize(static_cast<size_t>(frames) * 2);
-        int got = SDL_AudioStreamGet(stream_.get(), mixed_.data(), wanted);
-        auto add = [](int there, int sample, int volume) {
-            return static_cast<Sint16>(std::clamp(there + sample * (volume + 1) / 65536, -32768, 32767));
-        };
-        for (int i = 0; i + 1 < got / 2; i += 2) {
-            output[i] = add(output[i], mixed_[static_cast<size_t>(i)], left_);
-            output[i + 1] = add(output[i + 1], mixed_[static_cast<size_t>(i) + 1], right_);
+        converted_.resize(static_cast<size_t>(frames) * 2);
+        const double ratio = static_cast<double>(kCardRate) / format_.rate;
+        const long got = src_callback_read(converter_.get(), ratio, frames, converted_.data());
+        for (size_t i = 0; i < 2 * static_cast<size_t>(std::max(got, 0L)); ++i) {
+            const long louder = output[i] + std::lround(converted_[i] * 32768);
+            output[i] = static_cast<Sint16>(std::clamp<long>(louder, -32768, 32767));
+        }
+        if (got > 0) {
+            mixed_ += static_cast<uint64_t>(got);
+            mixedAt_ = Clock::now();
+        }
+        if (got < frames) {  // all that has come is converted to its end; what comes later begins anew
+            src_reset(converter_.get());
+            restartedAt_ = taken_;
+            mixed_ = 0;
         }
     }
 
  private:
-    // Hands the converter as much as makes about so many frames of the card.
-    void Feed(int cardFrames) {
-        std::vector<uint8_t>& next = queue_.front();
-        size_t frames = static_cast<size_t>(cardFrames) * static_cast<size_t>(format_.rate) / kCardRate + 1;
-        size_t size = std::min(frames * format_.frameSize(), next.size() - at_);
-        SDL_AudioStreamPut(stream_.get(), next.data() + at_, static_cast<int>(size));
-        at_ += size;
-        taken_ += size / format_.frameSize();
-        if (at_ < next.size()) return;
-        queue_.pop_front();
-        at_ = 0;
-        if (queue_.empty()) SDL_AudioStreamFlush(stream_.get());
+    using Clock = std::chrono::steady_clock;
+
+    // At the card's own rate there is nothing to work out: each sample is held for one frame.
+    static int ConverterFor(int rate) { return rate == kCardRate ? SRC_ZERO_ORDER_HOLD : SRC_SINC_FASTEST; }
+
+    // The converter asks for the next samples, as left and right from -1 to 1.
+    static long TakeNext(void* self, float** samples) {
+        CardLine& line = *static_cast<CardLine*>(self);
+        if (line.queue_.empty()) return 0;
+        const std::vector<uint8_t> next = std::move(line.queue_.front());
+        line.queue_.pop_front();
+        const size_t frames = next.size() / line.format_.frameSize();
+        const auto sampleAt = [&](size_t i) {
+            if (line.format_.bits == 8) return static_cast<float>(next[i] - 128) / 128;
+            return static_cast<float>(static_cast<int16_t>(next[2 * i] | next[2 * i + 1] << 8)) / 32768;
+        };
+        const size_t channels = static_cast<size_t>(line.format_.channels);
+        line.next_.resize(frames * 2);
+        for (size_t i = 0; i < frames; ++i) {
+            line.next_[2 * i] = sampleAt(i * channels);
+            line.next_[2 * i + 1] = sampleAt(i * channels + channels - 1);
+        }
+        line.taken_ += frames;
+        *samples = line.next_.data();
+        return static_cast<long>(frames);
+    }
+
+    uint64_t OwnFrames(uint64_t cardFrames) const {
+        return cardFrames * static_cast<uint64_t>(format_.rate) / kCardRate;
+    }
+    // Told by the clock, so that positions do not go in steps. What a line has there when it is paused or runs dry is
+    // still heard, so it counts as played: whoever goes on from the position must not repeat it, and the next sound
+    // should follow at once.
+    uint64_t HeldByCard() const {
+        if (paused_ || mixed_ == 0) return 0;
+        const std::chrono::duration<double> since = Clock::now() - mixedAt_;
+        const auto heard = static_cast<int64_t>(std::min(since.count(), 1.0) * kCardRate);
+        return static_cast<uint64_t>(std::max<int64_t>(kFramesInHand - heard, 0));
     }
 
     std::shared_ptr<Card> card_;
     SampleFormat format_;
-    Stream stream_;
+    int error_ = 0;
+    std::unique_ptr<SRC_STATE, decltype(&src_delete)> converter_;
     std::deque<std::vector<uint8_t>> queue_;
-    size_t at_ = 0;  // in the first of the queue
+    std::vector<float> next_;       // what the converter has taken last
+    std::vector<float> converted_;  // what it has made of it
     uint64_t taken_ = 0;
+    uint64_t restartedAt_ = 0;  // so many were taken when the converter began anew
+    uint64_t mixed_ = 0;        // since then, in frames of the card
+    Clock::time_point mixedAt_;
     uint64_t played_ = 0;  // as told last: it never goes back
     bool paused_ = false;
-    int left_ = 65535;
-    int right_ = 65535;
-    std::vector<Sint16> mixed_;
 };
 
 void IgnoreComplaint(const char*, int, const char*, int, const char*, ...) {}
@@ -147,6 +181,7 @@ void SilenceSoundLibrary() {
 bool StartSound() {
     if (SDL_WasInit(SDL_INIT_AUDIO) != 0) return true;
     SilenceSoundLibrary();
+    setenv("PULSE_LATENCY_MSEC", kServerLatency, 0);
     return SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
 }
 
@@ -190,14 +225,11 @@ void Card::Play(void* lines, Uint8* output, int size) {
 }  // namespace
 
 std::unique_ptr<SoundLine> OpenCardLine(const SampleFormat& format) {
+    // Only rates at which nothing could be heard have no valid ratio.
+    if (src_is_valid_ratio(static_cast<double>(kCardRate) / format.rate) == 0) return nullptr;
     std::shared_ptr<Card> card = Card::Open();
     if (card == nullptr) return nullptr;
-    SDL_AudioFormat samples = format.bits == 8 ? AUDIO_U8 : AUDIO_S16LSB;
-    CardLine::Stream stream(SDL_NewAudioStream(samples, static_cast<Uint8>(format.channels), format.rate,
-                                               AUDIO_S16SYS, 2, kCardRate),
-                            SDL_FreeAudioStream);
-    if (stream == nullptr) return nullptr;
-    return std::make_unique<CardLine>(std::move(card), format, std::move(stream));
+    return std::make_unique<CardLine>(std::move(card), format);
 }
 
 bool HasSoundCard() { return StartSound() && SDL_GetNumAudioDevices(0) != 0; }

@@ -194,7 +194,7 @@ class Canvas {
     void DrawFocusRect(const Rect& rect);     // dotted, removed by drawing it again
     void FloodFill(Point from, Color color);  // over the 4-connected area of the pixel's own colour
 
-    // --- Text: bytes of code page 1252, no control characters ---
+    // --- Text: no control characters ---
     void TextOut(Point at, std::string_view text);
     void TextOut(Point at, std::string_view text, const Rect& clip, bool fillClip);
     // Each character takes the room that is given for it, in pixels of the surface.

@@ -1,4 +1,6 @@
 // Copies of pictures: from canvas to canvas and from bitmaps in memory.
+#include <utility>
+
 #include "platform/drawing/canvas.h"
 #include "platform/drawing/metafile_recorder.h"
 #include "platform/drawing/raster.h"
@@ -97,8 +99,18 @@ void Canvas::Blt(const Rect& target, const Surface& picture, Point sourceOrigin,
     StretchBlt(target, picture, SizedLike(target, sourceOrigin), op);
 }
 
+// What lies over a window is none of its pixels: one that moves a part of itself does not drag that along.
 void Canvas::StretchBlt(const Rect& target, const Canvas& source, const Rect& sourceRect, RasterOp op) {
-    CopyFrom(source.surface(), source.state.backColor, source.ToDevice(sourceRect), target, op);
+    const Rect from = source.ToDevice(sourceRect), to = ToDevice(target);
+    const bool moves = surface_ == source.surface_ && source.limit_ && from.width() == to.width() &&
+                       from.height() == to.height();
+    if (!moves) return CopyFrom(source.surface(), source.state.backColor, from, target, op);
+    Region seen = *source.limit_;
+    seen.Offset(to.left - from.left, to.top - from.top);
+    if (state.clip) seen.IntersectWith(*state.clip);
+    std::optional<Region> clip = std::exchange(state.clip, std::move(seen));
+    CopyFrom(source.surface(), source.state.backColor, from, target, op);
+    state.clip = std::move(clip);
 }
 
 void Canvas::StretchBlt(const Rect& target, const Surface& picture, const Rect& sourceRect, RasterOp op) {

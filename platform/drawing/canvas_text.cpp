@@ -36,7 +36,9 @@ int DeviceExtra(const Canvas::State& state) {
 }
 
 int WidthOf(const Font& font, int extra, std::string_view text) {
-    return font.TextWidth(text) + extra * static_cast<int>(text.size());
+    int width = font.TextWidth(text);
+    if (extra != 0) ForEachCharacter(text, [&](AnsiCharacter, size_t) { width += extra; });
+    return width;
 }
 
 // The common part of an area and a rectangle whose numbers may pass 16 bits.
@@ -55,10 +57,11 @@ struct TextLine {
     int left;
     int baseline;
     int width;
-    std::span<const int> advances;  // none: the font's own
+    std::span<const int> advances;  // one for each byte; none: the font's own
 
-    int Advance(size_t at) const {
-        return advances.empty() ? font.Advance(static_cast<uint8_t>(text[at])) + extra : advances[at];
+    int Advance(AnsiCharacter character, size_t at) const {
+        if (advances.empty()) return font.Advance(character) + extra;
+        return character > 0xFF ? advances[at] + advances[at + 1] : advances[at];
     }
 
     // Where ink may fall: slanted and accented letters reach out of their cells.
@@ -85,8 +88,8 @@ struct TextLine {
         Rect bounds = clip.Bounds();
         Rect changed;
         int x = left;
-        for (size_t i = 0; i < text.size(); ++i) {
-            const Glyph& glyph = font.GlyphOf(static_cast<uint8_t>(text[i]));
+        ForEachCharacter(text, [&](AnsiCharacter character, size_t at) {
+            const Glyph& glyph = font.GlyphOf(character);
             int from = x + glyph.left;
             int top = baseline - glyph.top;
             Rect area = PartOf(bounds, from, top, from + glyph.width, top + glyph.height);
@@ -95,8 +98,8 @@ struct TextLine {
                               color);
                 changed = Union(changed, area);
             }
-            x += Advance(i);
-        }
+            x += Advance(character, at);
+        });
         auto rule = [&](int top) {
             changed = Union(changed, Fill(surface, clip, top, metrics.lineThickness, color));
         };
@@ -124,11 +127,12 @@ class TurnedPainter {
         if (state.backMode == BackMode::kOpaque)
             bar(line.baseline - metrics.ascent, metrics.height, state.backColor);
         int x = line.left;
-        for (size_t i = 0; i < line.text.size(); x += line.Advance(i++)) {
-            const Glyph& glyph = line.font.GlyphOf(static_cast<uint8_t>(line.text[i]));
+        ForEachCharacter(line.text, [&](AnsiCharacter character, size_t at) {
+            const Glyph& glyph = line.font.GlyphOf(character);
             Paint(x + glyph.left, line.baseline - glyph.top, {glyph.width, glyph.height}, glyph.coverage,
                   state.textColor);
-        }
+            x += line.Advance(character, at);
+        });
         if (line.font.request().underline)
             bar(line.baseline + metrics.underlineTop, metrics.lineThickness, state.textColor);
         if (line.font.request().strikeOut)
@@ -212,8 +216,9 @@ void Canvas::PaintText(Region clip, Point at, std::string_view text, std::span<c
     TextLine line{*font, text, extra, place.left, place.baseline, width, advances};
     Surface& surface = *surface_;
     if (recorder_ != nullptr) {
-        std::vector<int> steps;
-        for (size_t i = 0; i < text.size(); ++i) steps.push_back(line.Advance(i));
+        std::vector<int> steps(text.size());
+        ForEachCharacter(text,
+                         [&](AnsiCharacter character, size_t i) { steps[i] = line.Advance(character, i); });
         recorder_->Text(clip, start, text, *font, steps);
     }
     if (state.textAngle % 3600 != 0)

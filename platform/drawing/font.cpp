@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
+#include <unordered_map>
 
 #include "platform/drawing/font_faces.h"
 #include "platform/system/codepage.h"
@@ -200,7 +202,7 @@ class OutlineFont final : public Font {
         Proportions shares = ReadProportions(face);
         CellSize cell = choice_.sizes.empty() ? ChooseOutlineSize(shares, request.height)
                                               : ChooseBitmapSize(choice_.sizes, request.height);
-        emWidth_ = cell.em;
+        emWidth_ = emHeight_ = cell.em;
         if (request.width != 0) {
             double stretched = std::abs(request.width) / std::max(shares.averageWidth, 0.01);
             emWidth_ = static_cast<int>(std::clamp(stretched, 1.0, double{kLargestEm}));
@@ -219,16 +221,17 @@ class OutlineFont final : public Font {
     const FontRequest& request() const override { return request_; }
     const FontMetrics& metrics() const override { return metrics_; }
     const std::string& faceName() const override { return choice_.name; }
-    int Advance(uint8_t character) const override {
+    int Advance(AnsiCharacter character) const override {
+        if (character > 0xFF) return GlyphOf(character).advance;
         const auto& glyph = glyphs_[character];
         return glyph ? glyph->advance : GlyphOf(character).advance;
     }
-    CharWidths Widths(uint8_t character) const override {
+    CharWidths Widths(AnsiCharacter character) const override {
         const Glyph& glyph = GlyphOf(character);
         return {glyph.left, glyph.width, glyph.advance - glyph.left - glyph.width};
     }
-    const Glyph& GlyphOf(uint8_t character) const override {
-        auto& glyph = glyphs_[character];
+    const Glyph& GlyphOf(AnsiCharacter character) const override {
+        auto& glyph = character > 0xFF ? wideGlyphs_[character] : glyphs_[character];
         if (!glyph) glyph = MakeGlyph(character);
         return *glyph;
     }
@@ -267,40 +270,51 @@ class OutlineFont final : public Font {
         }
     }
 
-    std::unique_ptr<Glyph> MakeGlyph(uint8_t character) const {
+    std::unique_ptr<Glyph> MakeGlyph(AnsiCharacter character) const {
         auto glyph = std::make_unique<Glyph>();
         glyph->advance = metrics_.averageWidth;
         // Control characters have no picture; they take the room of a blank.
         bool blank = character < 0x20 || character == 0x7F;
         FT_Face face = nullptr;
         FT_UInt index = 0;
-        for (const SizedFace& candidate : faces_) {
+        auto lookIn = [&](const SizedFace& candidate) {
             FT_Face next = candidate.Use();
-            if (next == nullptr) continue;
+            if (next == nullptr) return;
             face = next;
             index = FT_Get_Char_Index(face, CodeOf(face, blank ? ' ' : character));
-            if (index != 0) break;
+        };
+        for (auto candidate = faces_.begin(); candidate != faces_.end() && index == 0 && character <= 0xFF;) {
+            lookIn(*candidate++);
         }
+        // What the code page has beyond this face's letters comes from one face for all, in one plain form.
+        bool isPlain = index == 0 && HasWideCharacters();
+        if (isPlain) lookIn(WideFace());
         if (face == nullptr) return glyph;
         // The advance is always that of the plain form, so that smoothing never moves a line break.
         if (FT_Load_Glyph(face, index, FT_LOAD_TARGET_MONO) != 0) return glyph;
         glyph->advance = static_cast<int>((face->glyph->advance.x + 32) >> 6);
         if (blank) return glyph;
         if (request_.smooth && FT_Load_Glyph(face, index, FT_LOAD_TARGET_NORMAL) != 0) return glyph;
-        if (slants_ && face->glyph->format == FT_GLYPH_FORMAT_OUTLINE) {
+        if ((isPlain ? request_.italic : slants_) && face->glyph->format == FT_GLYPH_FORMAT_OUTLINE) {
             constexpr FT_Fixed kOne = 0x10000, kSlant = 0x3600;
             FT_Matrix slant = {kOne, kSlant, 0, kOne};
             FT_Outline_Transform(&face->glyph->outline, &slant);
         }
         FT_Render_Mode mode = request_.smooth ? FT_RENDER_MODE_NORMAL : FT_RENDER_MODE_MONO;
         if (FT_Render_Glyph(face->glyph, mode) == 0) TakeBitmap(*glyph, face->glyph);
-        if (emboldens_) Embolden(*glyph);
+        if (isPlain ? request_.weight >= kBoldFrom : emboldens_) Embolden(*glyph);
         return glyph;
     }
 
-    FT_ULong CodeOf(FT_Face face, uint8_t character) const {
+    const SizedFace& WideFace() const {
+        if (!wideFace_) wideFace_.emplace(OpenFace(WideCharactersFile(), 0), emWidth_, emHeight_);
+        return *wideFace_;
+    }
+
+    FT_ULong CodeOf(FT_Face face, AnsiCharacter character) const {
         constexpr FT_ULong kOwnSigns = 0xF000;  // where faces of signs keep their characters
-        if (choice_.signs) return choice_.signs(character);
+        if (character > 0xFF) return UnicodeFromAnsi(character);
+        if (choice_.signs) return choice_.signs(static_cast<uint8_t>(character));
         if (face->charmap != nullptr && face->charmap->encoding == FT_ENCODING_MS_SYMBOL) {
             return kOwnSigns + character;
         }
@@ -311,10 +325,13 @@ class OutlineFont final : public Font {
     FaceChoice choice_;
     FontMetrics metrics_;
     int emWidth_ = 0;
+    int emHeight_ = 0;
     bool emboldens_ = false;
     bool slants_ = false;
     std::vector<SizedFace> faces_;  // a character is taken from the first that has it
+    mutable std::optional<SizedFace> wideFace_;
     mutable std::array<std::unique_ptr<Glyph>, 256> glyphs_;
+    mutable std::unordered_map<AnsiCharacter, std::unique_ptr<Glyph>> wideGlyphs_;  // of two bytes
 };
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/system/codepage.h"
 #include "platform/system/types.h"
 
 namespace platform {
@@ -23,7 +24,7 @@ struct FontRequest {
     bool strikeOut = false;
     uint8_t charSet = 0;
     uint8_t pitchAndFamily = 0;
-    std::string face;     // code page 1252; empty: chosen by family
+    std::string face;     // empty: chosen by family
     bool smooth = false;  // grey edges
     friend bool operator==(const FontRequest&, const FontRequest&) = default;
 };
@@ -77,13 +78,13 @@ class Font {
     virtual const FontRequest& request() const = 0;
     virtual const FontMetrics& metrics() const = 0;
     virtual const std::string& faceName() const = 0;  // as asked for, or the face taken instead
-    virtual int Advance(uint8_t character) const = 0;
-    virtual CharWidths Widths(uint8_t character) const = 0;
-    virtual const Glyph& GlyphOf(uint8_t character) const = 0;
+    virtual int Advance(AnsiCharacter character) const = 0;
+    virtual CharWidths Widths(AnsiCharacter character) const = 0;
+    virtual const Glyph& GlyphOf(AnsiCharacter character) const = 0;
 
     int TextWidth(std::string_view text) const {
         int width = 0;
-        for (char c : text) width += Advance(static_cast<uint8_t>(c));
+        ForEachCharacter(text, [&](AnsiCharacter character, size_t) { width += Advance(character); });
         return width;
     }
 };
@@ -96,15 +97,5 @@ std::shared_ptr<const Font> GetFont(StockFont which);
 
 // Whether a face of this name is installed or stands for one that is.
 bool IsFaceInstalled(std::string_view face);
-
-// The names that this machine draws, in alphabetical order. The first call reads the list of all fonts, which
-// may take a moment.
-struct FaceInfo {
-    std::string name;  // code page 1252
-    uint8_t charSet = 0;
-    bool fixedPitch = false;
-    bool scalable = true;  // false for the old bitmap faces
-};
-const std::vector<FaceInfo>& InstalledFaces();
 
 }  // namespace platform

@@ -68,16 +68,20 @@ const Alias kAliases[] = {
     {"Courier", &kMono, kCourierSizes},
     {"Courier New", &kMono},
     {"Fixedsys", &kMono, kFixedSystemSizes},
+    {"Georgia", &kSerif},
     {"Helv", &kSans, kSansSizes},
     {"Helvetica", &kSans},
     {"Liberation Mono", &kMono},
     {"Liberation Sans", &kSans},
     {"Liberation Sans Narrow", &kNarrow},
     {"Liberation Serif", &kSerif},
+    {"Lucida Console", &kMono},
+    {"Monaco", &kMono},
     {"Monotype Corsiva", &kChancery},
     {"Monotype Sorts", &kWideSans, {}, 400, DingbatsSign},
     {"MS Sans Serif", &kSans, kSansSizes},
     {"MS Serif", &kSerif, kSerifSizes},
+    {"New York", &kSerif},
     {"Palatino", &kOldStyle},
     {"Symbol", &kSerif, {}, 400, SymbolSign},
     {"System", &kSans, kSystemSizes, 700},
@@ -108,7 +112,7 @@ const Alias& AliasOfKind(uint8_t pitchAndFamily) {
 }
 
 struct InstalledFile {
-    std::string family;  // code page 1252
+    std::string family;
     std::string file;
     int index = 0;
     int weight = 400;
@@ -221,7 +225,27 @@ FaceChoice ChooseAlias(const Alias& alias, int weight, bool italic) {
     return choice;
 }
 
+struct WideFamily {
+    uint8_t charSet;
+    const char* name;
+    const char* file;  // where it usually lies
+};
+constexpr const char* kMicroHei = "/usr/share/fonts/truetype/wqy/wqy-microhei.ttc";
+constexpr WideFamily kWideFamilies[] = {
+    {kJapaneseCharSet, "IPAGothic", "/usr/share/fonts/opentype/ipafont-gothic/ipag.ttf"},
+    {129, "WenQuanYi Micro Hei", kMicroHei},
+    {136, "WenQuanYi Micro Hei", kMicroHei},
+};
+
 }  // namespace
+
+std::string WideCharactersFile() {
+    const auto* family = std::ranges::find(kWideFamilies, SystemCharSet(), &WideFamily::charSet);
+    if (family == std::end(kWideFamilies)) return {};
+    if (access(family->file, R_OK) == 0) return family->file;
+    const InstalledFile* file = FindInstalled(family->name, 400, false);
+    return file != nullptr ? file->file : std::string();
+}
 
 FaceChoice ChooseFace(const FontRequest& request) {
     std::string_view name = request.face;
@@ -238,33 +262,16 @@ FaceChoice ChooseFace(const FontRequest& request) {
         TakeFile(choice, *file);
         return choice;
     }
+    // A face that only machines of this code page have.
+    FaceChoice wide;
+    wide.name = request.face;
+    wide.file = WideCharactersFile();
+    if (!wide.file.empty()) return wide;
     return ChooseAlias(AliasOfKind(request.pitchAndFamily), request.weight, request.italic);
 }
 
 bool IsFaceInstalled(std::string_view face) {
     return FindAlias(face) != nullptr || FindInstalled(face, 400, false) != nullptr;
-}
-
-const std::vector<FaceInfo>& InstalledFaces() {
-    static const std::vector<FaceInfo> faces = [] {
-        constexpr uint8_t kSymbolCharSet = 2;
-        std::vector<FaceInfo> list;
-        for (const Alias& alias : kAliases) {
-            list.push_back({alias.name, alias.signs ? kSymbolCharSet : uint8_t{0}, alias.family->fixedPitch,
-                            alias.sizes.empty()});
-        }
-        for (const InstalledFile& file : InstalledFiles()) {
-            if (FindAlias(file.family) == nullptr) list.push_back({file.family, 0, file.fixedPitch, true});
-        }
-        std::stable_sort(list.begin(), list.end(), [](const FaceInfo& a, const FaceInfo& b) {
-            return CompareAnsiNoCase(a.name, b.name) < 0;
-        });
-        auto end = std::unique(list.begin(), list.end(),
-                               [](const FaceInfo& a, const FaceInfo& b) { return SameName(a.name, b.name); });
-        list.erase(end, list.end());
-        return list;
-    }();
-    return faces;
 }
 
 }  // namespace platform

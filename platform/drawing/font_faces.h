@@ -20,7 +20,7 @@ struct BitmapSize {
 };
 
 struct FaceChoice {
-    std::string name;  // as asked for, or of the face taken instead; code page 1252
+    std::string name;  // as asked for, or of the face taken instead
     std::string file;  // host path; empty when the machine has no font at all
     int index = 0;     // of the face in the file
     int weight = 400;  // of the file itself
@@ -32,5 +32,8 @@ struct FaceChoice {
 };
 
 FaceChoice ChooseFace(const FontRequest& request);
+
+// Where the characters of two bytes come from, whatever the face; host path, empty when the code page has none.
+std::string WideCharactersFile();
 
 }  // namespace platform

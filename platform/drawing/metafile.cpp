@@ -63,8 +63,12 @@ class Player {
         Mapping mapping;  // from its own units into the frame
         int penWidth = 0;
         int textExtra = 0;
+        int blanksExtra = 0;  // shared out among so many blanks of a text
+        int blanks = 0;
         std::optional<MetaFont> font;
         MetaPalette palette;
+        size_t paletteAt = kMostObjects;  // its place
+        std::optional<Region> clip;       // the metafile's own, within the caller's
     };
 
     int X(int x) const { return Rounded(frame_.x.Map(own_.mapping.x.Map(x))); }
@@ -96,11 +100,15 @@ class Player {
     void Restore(int level);
     std::optional<Region> MappedRegion(size_t place) const;
     void SelectClip(size_t place);
+    void ChangeClip(std::optional<Region> clip);
+    Region ClipSoFar() const { return own_.clip.value_or(Region(canvas_.surface().bounds())); }
+    void ChangePalette(MetaKind kind, MetaWords& words);
     void PolyPolygon(MetaWords& words);
     void FillRegion(size_t place, const Brush* brush, RasterOp op);
     void FrameRegion(MetaWords& words);
     void Flood(MetaWords& words, bool overColor);
     void Paint(Region area, const Brush& brush);
+    std::vector<int> JustifiedSteps(std::span<const uint8_t> text) const;
     void Text(Point at, std::span<const uint8_t> bytes, MetaWords advances);
     void ExtText(MetaWords& words);
     void Blt(MetaKind kind, MetaWords& words);
@@ -187,6 +195,13 @@ bool Player::ChangeState(MetaKind kind, MetaWords& words) {
         case kSetDrawMode: state_.drawMode = DrawModeOfStored(words.Unsigned()); break;
         case kSetTextAlign: state_.textAlign = words.Unsigned(); break;
         case kSetTextExtra: own_.textExtra = words.Signed(); break;
+        case kSetTextJustification:
+            own_.blanks = words.Unsigned();
+            own_.blanksExtra = words.Signed();
+            break;
+        case kSetPaletteEntries:
+        case kAnimatePalette:
+        case kResizePalette: ChangePalette(kind, words); break;
         case kSetStretchMode:
             state_.stretchMode = static_cast<StretchMode>(std::clamp(words.Signed(), 1, 3));
             break;
@@ -200,10 +215,30 @@ bool Player::ChangeState(MetaKind kind, MetaWords& words) {
             if (saved_.size() < kMostSaved) saved_.emplace_back(own_, state_);
             break;
         case kRestoreState: Restore(words.Signed()); break;
-        case kIntersectClip: canvas_.IntersectClip(Box(words)); break;
-        case kExcludeClip:
-            if (!state_.clip || state_.clip->rects().size() < kMostClipParts) canvas_.ExcludeClip(Box(words));
+        case kIntersectClip: {
+            Region clip = ClipSoFar();
+            clip.IntersectWith(Ordered(Box(words)));
+            ChangeClip(std::move(clip));
             break;
+        }
+        case kExcludeClip: {
+            Region clip = ClipSoFar();
+            if (clip.rects().size() < kMostClipParts) clip.Subtract(Ordered(Box(words)));
+            ChangeClip(std::move(clip));
+            break;
+        }
+        case kOffsetClip: {
+            const Point by = words.YX();
+            const int width = canvas_.surface().width(), height = canvas_.surface().height();
+            if (!own_.clip) break;
+            // Further than that nothing is left of it.
+            Region clip = *own_.clip;
+            clip.Offset(std::clamp(Rounded(by.x * ScaleX()), -width, width),
+                        std::clamp(Rounded(by.y * ScaleY()), -height, height));
+            clip.IntersectWith(canvas_.surface().bounds());
+            ChangeClip(std::move(clip));
+            break;
+        }
         case kSelectClipRegion: SelectClip(words.Unsigned()); break;
         default: return false;
     }
@@ -226,7 +261,10 @@ void Player::Select(size_t place) {
     }
     if (const Brush* brush = Find<Brush>(place)) state_.brush = *brush;
     if (const MetaFont* font = Find<MetaFont>(place)) own_.font = *font;
-    if (const MetaPalette* palette = Find<MetaPalette>(place)) own_.palette = *palette;
+    if (const MetaPalette* palette = Find<MetaPalette>(place)) {
+        own_.palette = *palette;
+        own_.paletteAt = place;
+    }
     if (Find<MetaRegion>(place) != nullptr) SelectClip(place);
 }
 
@@ -253,12 +291,26 @@ std::optional<Region> Player::MappedRegion(size_t place) const {
 }
 
 // Whatever is no region takes the metafile's own clip away.
-void Player::SelectClip(size_t place) {
-    state_.clip = callers_.clip;
-    std::optional<Region> clip = MappedRegion(place);
-    if (!clip) return;
-    if (state_.clip) clip->IntersectWith(*state_.clip);
-    state_.clip = std::move(clip);
+void Player::SelectClip(size_t place) { ChangeClip(MappedRegion(place)); }
+
+void Player::ChangeClip(std::optional<Region> clip) {
+    own_.clip = std::move(clip);
+    state_.clip = own_.clip ? own_.clip : callers_.clip;
+    if (own_.clip && callers_.clip) state_.clip->IntersectWith(*callers_.clip);
+}
+
+// Of the selected palette. Colours that are drawn already stay.
+void Player::ChangePalette(MetaKind kind, MetaWords& words) {
+    MetaPalette& palette = own_.palette;
+    const size_t first = words.Unsigned();
+    if (kind == MetaKind::kResizePalette) {
+        palette.resize(std::min(first, kMostPaletteEntries));
+    } else {
+        words.Unsigned();  // how many follow
+        for (size_t i = first; i < palette.size() && words.left() >= 2; ++i)
+            palette[i] = words.Long() & kWhite;
+    }
+    if (Find<MetaPalette>(own_.paletteAt) != nullptr) objects_[own_.paletteAt] = palette;
 }
 
 // --- Shapes ---
@@ -417,6 +469,19 @@ void Player::Flood(MetaWords& words, bool overColor) {
     Paint(Region::OfRuns(std::move(runs)), state_.brush);
 }
 
+std::vector<int> Player::JustifiedSteps(std::span<const uint8_t> text) const {
+    std::vector<int> steps;
+    int blanks = 0;
+    auto extraOf = [this](int count) { return Width(own_.blanksExtra * count / own_.blanks); };
+    for (uint8_t character : text) {
+        steps.push_back(state_.font->Advance(character) + state_.textExtra);
+        if (character != ' ') continue;
+        steps.back() += extraOf(blanks + 1) - extraOf(blanks);
+        ++blanks;
+    }
+    return steps;
+}
+
 void Player::Text(Point at, std::span<const uint8_t> bytes, MetaWords advances) {
     if (own_.font) {
         FontRequest request = own_.font->request;
@@ -447,6 +512,7 @@ void Player::Text(Point at, std::span<const uint8_t> bytes, MetaWords advances) 
         along += advances.Signed();
         step = Width(along) - before;
     }
+    if (steps.empty() && own_.blanks > 0) steps = JustifiedSteps(bytes);
     std::string text(bytes.begin(), bytes.end());
     std::ranges::replace_if(
         text, [](char character) { return static_cast<uint8_t>(character) < ' '; }, ' ');
@@ -469,7 +535,7 @@ void Player::ExtText(MetaWords& words) {
 }
 
 // Without a bitmap such a record has as many arguments as the high byte of its kind says, and paints with the
-// brush. Bitmaps in the form of some old display cannot be shown.
+// brush.
 void Player::Blt(MetaKind kind, MetaWords& words) {
     const bool hasBitmap = words.left() != static_cast<size_t>(kind) >> 8;
     const bool stretches = kind == MetaKind::kStretchBlt || kind == MetaKind::kDibStretchBlt;
@@ -480,9 +546,12 @@ void Player::Blt(MetaKind kind, MetaWords& words) {
     if (!stretches) size = MetaWords(words).YX();
     const Rect target = Target(words);
     if (!UsesSource(TableOf(op))) return canvas_.PatBlt(target, op);
-    if (kind == MetaKind::kBitBlt || kind == MetaKind::kStretchBlt) return;
-    if (const std::optional<DibView> dib = ReadMetaDib(words, kMetaDibColors, own_.palette)) {
-        canvas_.DrawDib(target, *dib, {from.x, from.y, from.x + size.x, from.y + size.y}, op);
+    const Rect source = {from.x, from.y, from.x + size.x, from.y + size.y};
+    if (kind == MetaKind::kBitBlt || kind == MetaKind::kStretchBlt) {
+        if (const std::optional<Surface> bitmap = ReadMetaDeviceBitmap(words))
+            canvas_.StretchBlt(target, *bitmap, source, op);
+    } else if (const std::optional<DibView> dib = ReadMetaDib(words, kMetaDibColors, own_.palette)) {
+        canvas_.DrawDib(target, *dib, source, op);
     }
 }
 
@@ -491,7 +560,7 @@ void Player::StretchDib(MetaKind kind, MetaWords& words) {
     const bool stretches = kind == MetaKind::kStretchDib;
     const RasterOp op = stretches ? words.Long() : kSrcCopy;
     const int table = words.Unsigned();
-    Point size = words.YX();  // or which rows there are
+    Point size = words.YX();  // without stretching: which of its rows the bitmap has; the size follows behind
     const Point from = words.YX();
     if (!stretches) size = MetaWords(words).YX();
     const Rect target = Target(words);

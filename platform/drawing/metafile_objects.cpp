@@ -86,7 +86,7 @@ MetaFont ReadFont(MetaWords& words) {
 MetaPalette ReadPalette(MetaWords& words) {
     words.Unsigned();  // version
     const size_t count = words.Unsigned();
-    MetaPalette palette(std::min({count, words.left() / 2, size_t{256}}));
+    MetaPalette palette(std::min({count, words.left() / 2, kMostPaletteEntries}));
     for (Color& color : palette) color = words.Long() & kWhite;
     return palette;
 }
@@ -184,6 +184,25 @@ std::optional<DibView> ReadMetaDib(const MetaWords& words, int table, const Meta
     if (dib->packing != DibPacking::kPlain && int64_t{dib->width} * dib->height > kMostPackedPixels)
         return {};
     return dib;
+}
+
+std::optional<Surface> ReadMetaDeviceBitmap(MetaWords& words) {
+    words.Unsigned();  // type
+    const int width = words.Unsigned(), height = words.Unsigned();
+    const size_t stride = words.Unsigned();
+    const unsigned planes = words.Unsigned();
+    const int bits = static_cast<int>(planes >> 8);
+    const size_t rowSize = (static_cast<size_t>(width) * static_cast<size_t>(bits) + 7) / 8;
+    const bool isKnown = (planes & 0xFF) == 1 && (bits == 1 || bits == 24 || bits == 32);
+    if (!isKnown || std::min(width, height) < 1 || std::max(width, height) > Surface::kLargestSide ||
+        stride < rowSize || words.rest().size() / stride < static_cast<size_t>(height))
+        return {};
+    Surface bitmap(width, height, bits);
+    for (int y = 0; y < height; ++y) {
+        std::ranges::copy(words.rest().subspan(static_cast<size_t>(y) * stride, rowSize), bitmap.Row(y));
+        for (size_t i = 3; bits == 32 && i < rowSize; i += 4) bitmap.Row(y)[i] = 0;  // belongs to no colour
+    }
+    return bitmap;
 }
 
 std::optional<MetaObject> ReadMetaObject(MetaKind kind, MetaWords& words, const MetaPalette& palette) {

@@ -38,12 +38,16 @@ struct MetaFont {
     int angle = 0;
 };
 using MetaPalette = std::vector<Color>;
+constexpr size_t kMostPaletteEntries = 256;
 using MetaRegion = std::vector<Rect>;
 using MetaObject = std::variant<std::monostate, Pen, Brush, MetaFont, MetaPalette, MetaRegion>;
 
 Color ReadMetaColor(MetaWords& words, const MetaPalette& palette);
 // The rest of the record; `table` is kMetaDibColors or kMetaDibIndexes.
 std::optional<DibView> ReadMetaDib(const MetaWords& words, int table, const MetaPalette& palette);
+// The rest of the record: a bitmap in the form of the display that it was made for. Nothing unless it means the same
+// here, as masks and true colours do.
+std::optional<Surface> ReadMetaDeviceBitmap(MetaWords& words);
 
 // Nothing for a kind of record that creates no object.
 std::optional<MetaObject> ReadMetaObject(MetaKind kind, MetaWords& words, const MetaPalette& palette);

@@ -1,5 +1,5 @@
-// A list of colours that are asked for by index. The screen shows true colour, so a palette changes no pixel: it is a
-// plain value that pieces carry, and that scripts and plug-ins set and read.
+// A list of colours that are asked for by index: a plain value that pieces carry, and that scripts and plug-ins set
+// and read. Only a screen of 256 colours shows any of it (windows/screen_palette.h).
 //
 // Stored form, little-endian: version 0x300, the number of entries, then red, green, blue and flags of each.
 #pragma once
@@ -12,6 +12,9 @@
 #include "platform/system/types.h"
 
 namespace platform {
+
+// Flags of an entry: its colour will change; it is not to be one with an equal entry of the screen.
+constexpr uint8_t kAnimatedEntry = 1, kEntryOfItsOwn = 4;
 
 struct Palette {
     std::vector<Color> colors;

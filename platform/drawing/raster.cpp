@@ -7,8 +7,6 @@ namespace platform {
 
 namespace {
 
-constexpr size_t kKnownColors = 1024;
-
 // Combines a run of the row with source and pattern words, `kPixelRun` pixels at most.
 void CombineRun(uint8_t* row, int bitsPerPixel, int x, int count, const uint32_t* source,
                 const uint32_t* pattern, TruthTable table) {
@@ -119,8 +117,7 @@ Translation Translation::ByColor(std::span<const Color> sourceColors, const Surf
     if (sourceColors.empty()) {
         if (target.bitsPerPixel() >= 24) return translation;
         translation.kind_ = Kind::kNearest;
-        translation.targetColors_ = target.colors();
-        translation.known_.resize(kKnownColors);
+        translation.targetColors_ = ColorFinder::For(target.colors());
         return translation;
     }
     if (std::equal(sourceColors.begin(), sourceColors.end(), target.colors().begin(),
@@ -172,15 +169,7 @@ void Translation::Apply(std::span<uint32_t> values) {
         case Kind::kKey:
             for (uint32_t& value : values) value = value == key_ ? 1 : 0;
             break;
-        case Kind::kNearest:
-            for (uint32_t& value : values) {
-                Known& known = known_[(value ^ value >> 7 ^ value >> 14) % kKnownColors];
-                if (known.value != value) {
-                    known = {value, NearestColor(targetColors_, ColorOfTrueValue(value))};
-                }
-                value = known.index;
-            }
-            break;
+        case Kind::kNearest: targetColors_->ToIndexes(values); break;
     }
 }
 
@@ -344,9 +333,11 @@ void CopyRow(Surface& surface, int y, int left, int right, CopySource& source, i
 void CopyPlain(Surface& surface, const Region& clip, CopySource& source, const Ink& ink, TruthTable table) {
     const int dx = source.from.left - source.to.left;
     const int dy = source.from.top - source.to.top;
-    const Rect reach(std::max<int>(source.to.left, -dx), std::max<int>(source.to.top, -dy),
-                     std::min<int>(source.to.right, source.view.width - dx),
-                     std::min<int>(source.to.bottom, source.view.height - dy));
+    // Far apart, the two rectangles have differences that are no coordinates.
+    const Rect reach(std::clamp<int>(-dx, source.to.left, INT16_MAX),
+                     std::clamp<int>(-dy, source.to.top, INT16_MAX),
+                     std::clamp<int>(source.view.width - dx, INT16_MIN, source.to.right),
+                     std::clamp<int>(source.view.height - dy, INT16_MIN, source.to.bottom));
     const int bytes = surface.bitsPerPixel() / 8;
     const bool asBytes = IsByteCopy(surface, source, table);
     for (const Rect& part : clip.rects()) {

@@ -4,9 +4,11 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
+#include "platform/drawing/color_finder.h"
 #include "platform/drawing/dib.h"
 #include "platform/drawing/pixels.h"
 #include "platform/drawing/region.h"
@@ -82,13 +84,7 @@ class Translation {
     Kind kind_ = Kind::kSame;
     std::vector<uint32_t> table_;
     uint32_t key_ = 0;
-    // True colours are looked up in the target's table; pictures repeat few of them at a time.
-    std::span<const Color> targetColors_;
-    struct Known {
-        uint32_t value = 0xFFFFFFFF;
-        uint32_t index = 0;
-    };
-    std::vector<Known> known_;
+    std::shared_ptr<ColorFinder> targetColors_;
 };
 
 // What a copy reads and how it lies on the target. Each target pixel takes the source pixel under its centre;

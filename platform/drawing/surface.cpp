@@ -4,6 +4,7 @@
 
 #include "platform/drawing/dib.h"
 #include "platform/drawing/pixels.h"
+#include "platform/drawing/screen_colors.h"
 
 namespace platform {
 
@@ -41,6 +42,17 @@ Surface::Surface(int width, int height, int bitsPerPixel)
       pixels_(static_cast<size_t>(stride_) * static_cast<size_t>(height_)),
       colors_(StandardColors(bitsPerPixel_)) {}
 
+Surface Surface::ForScreen(int width, int height) {
+    Surface surface(width, height, ScreenDepth());
+    surface.sharesScreenColors_ = ScreenDepth() == kPaletteDepth;
+    return surface;
+}
+
+std::span<Color> Surface::colors() { return sharesScreenColors_ ? ScreenColors() : std::span(colors_); }
+std::span<const Color> Surface::colors() const {
+    return sharesScreenColors_ ? ScreenColors() : std::span(colors_);
+}
+
 uint32_t Surface::PixelAt(int x, int y) const {
     uint32_t value = 0;
     ReadPixels(Row(y), bitsPerPixel_, x, std::span(&value, 1));
@@ -53,11 +65,11 @@ void Surface::SetPixelAt(int x, int y, uint32_t value) {
 
 Color Surface::ColorAt(int x, int y) const {
     const uint32_t value = PixelAt(x, y);
-    return bitsPerPixel_ <= 8 ? colors_[value] : ColorOfTrueValue(value);
+    return bitsPerPixel_ <= 8 ? colors()[value] : ColorOfTrueValue(value);
 }
 
 uint32_t Surface::ValueOf(Color color) const {
-    return bitsPerPixel_ <= 8 ? NearestColor(colors_, color) : TrueValue(color);
+    return bitsPerPixel_ <= 8 ? NearestColor(colors(), color) : TrueValue(color);
 }
 
 void Surface::MarkChanged(const Rect& rect) {

@@ -20,6 +20,8 @@ class Surface {
     static constexpr int kLargestSide = 32000;
 
     Surface(int width, int height, int bitsPerPixel);  // all pixels 0; longer sides are cut
+    // Of the screen's depth, so that copies between the two are copies of bytes (screen_colors.h).
+    static Surface ForScreen(int width, int height);
 
     int width() const { return width_; }
     int height() const { return height_; }
@@ -39,8 +41,8 @@ class Surface {
 
     // The colour table of surfaces up to 8 bits (2, 16 or 256 entries). 1 bit: 0 black, 1 white; the others
     // start with a standard set.
-    std::span<Color> colors() { return colors_; }
-    std::span<const Color> colors() const { return colors_; }
+    std::span<Color> colors();
+    std::span<const Color> colors() const;
     uint32_t ValueOf(Color color) const;  // the pixel value nearest to the colour
 
     // Whoever must know what has been drawn (the screen, for its next showing) gives a region here; every
@@ -55,6 +57,7 @@ class Surface {
     int stride_;
     std::vector<uint8_t> pixels_;
     std::vector<Color> colors_;
+    bool sharesScreenColors_ = false;
     // Belongs to the place, not to the pixels: copies have nobody to tell, and who is told stays so when new
     // pixels are assigned.
     struct Listener {

@@ -41,7 +41,6 @@ class SilentLine final : public SoundLine {
         heard_.reset();
         queued_ = played_ = 0;
     }
-    void SetVolume(int, int) override {}
 
  private:
     void Advance() {
@@ -107,12 +106,6 @@ class QueuedWaveOut final : public WaveOut {
         return static_cast<uint32_t>(bytes);
     }
 
-    void SetVolume(int left, int right) override {
-        left_ = std::clamp(left, 0, 65535);
-        right_ = std::clamp(right, 0, 65535);
-        if (line_ != nullptr) line_->SetVolume(left_, right_);
-    }
-
  private:
     struct Waiting {
         std::shared_ptr<WaveBuffer> buffer;
@@ -124,7 +117,6 @@ class QueuedWaveOut final : public WaveOut {
         if (line_ == nullptr) {
             if (!IsRehearsalClock()) line_ = OpenCardLine(samples_);
             if (line_ == nullptr) line_ = std::make_unique<SilentLine>(samples_);
-            line_->SetVolume(left_, right_);
             line_->SetPaused(paused_);
         }
         return *line_;
@@ -152,8 +144,6 @@ class QueuedWaveOut final : public WaveOut {
     uint64_t written_ = 0;
     uint64_t framesWritten_ = 0;
     bool paused_ = false;
-    int left_ = 65535;
-    int right_ = 65535;
 };
 
 }  // namespace

@@ -31,9 +31,8 @@ class WaveOut {
     virtual void Poll() = 0;  // brings the `done` marks up to date
     virtual void Pause() = 0;
     virtual void Restart() = 0;
-    virtual void Reset() = 0;                         // stops and marks all buffers done
-    virtual uint32_t PositionInBytes() = 0;           // of the data written, since opening or Reset
-    virtual void SetVolume(int left, int right) = 0;  // 0 to 65535
+    virtual void Reset() = 0;                // stops and marks all buffers done
+    virtual uint32_t PositionInBytes() = 0;  // of the data written, since opening or Reset
 };
 
 int WaveOutDeviceCount();  // 1 with a device or a rehearsal, else 0

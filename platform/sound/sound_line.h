@@ -24,7 +24,6 @@ class SoundLine {
     virtual uint64_t FramesPlayed() = 0;                 // since the start or Clear
     virtual void SetPaused(bool paused) = 0;
     virtual void Clear() = 0;
-    virtual void SetVolume(int left, int right) = 0;  // 0 to 65535
 };
 
 // The sound card is opened by the first line, never earlier. Null without one.

@@ -23,11 +23,12 @@ struct RehearsalClock {
     bool running = false;
     uint32_t start = 0;
     uint64_t elapsed = 0;
+    uint64_t readingTime = 0;  // of that
     int readings = 0;
 };
 RehearsalClock rehearsal;
 
-void (*presentHook)() = nullptr;
+void (*sleepWithScreen)(uint32_t milliseconds) = nullptr;
 
 }  // namespace
 
@@ -36,6 +37,7 @@ uint32_t ClockMs() {
         if (++rehearsal.readings == kReadingsPerMillisecond) {
             rehearsal.readings = 0;
             ++rehearsal.elapsed;
+            ++rehearsal.readingTime;
         }
         return static_cast<uint32_t>(rehearsal.start + rehearsal.elapsed);
     }
@@ -44,8 +46,15 @@ uint32_t ClockMs() {
     return static_cast<uint32_t>(kFirstReading + elapsed.count());
 }
 
+uint32_t WorkClockMs() {
+    return rehearsal.running ? static_cast<uint32_t>(rehearsal.elapsed - rehearsal.readingTime) : ClockMs();
+}
+
 void Sleep(uint32_t milliseconds) {
-    if (presentHook != nullptr) presentHook();
+    sleepWithScreen != nullptr ? sleepWithScreen(milliseconds) : PassTime(milliseconds);
+}
+
+void PassTime(uint32_t milliseconds) {
     if (rehearsal.running) {
         AdvanceRehearsalClock(milliseconds);
     } else {
@@ -53,7 +62,7 @@ void Sleep(uint32_t milliseconds) {
     }
 }
 
-void SetPresentHook(void (*present)()) { presentHook = present; }
+void SetSleeper(void (*sleeper)(uint32_t milliseconds)) { sleepWithScreen = sleeper; }
 
 int64_t LocalWallClock() {
     if (rehearsal.running) return kRehearsalDay + static_cast<int64_t>(rehearsal.elapsed / 1000);
@@ -66,7 +75,7 @@ int64_t LocalTimeOf(int64_t time) {
     return localtime_r(&seconds, &local) == nullptr ? time : time + local.tm_gmtoff;
 }
 
-void StartRehearsalClock(uint32_t start) { rehearsal = {true, start, 0, 0}; }
+void StartRehearsalClock(uint32_t start) { rehearsal = {.running = true, .start = start}; }
 void AdvanceRehearsalClock(uint32_t milliseconds) { rehearsal.elapsed += milliseconds; }
 bool IsRehearsalClock() { return rehearsal.running; }
 

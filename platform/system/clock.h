@@ -9,14 +9,20 @@ namespace platform {
 
 uint32_t ClockMs();
 
+// For whoever measures his own work. In a rehearsal only waiting takes time, not the reading of this clock: the same
+// steps must give the same pixels on every machine, and nobody above has to know that it is a rehearsal.
+uint32_t WorkClockMs();
+
 // Whether the time has come.
 constexpr bool IsDue(uint32_t now, uint32_t due) { return static_cast<int32_t>(now - due) >= 0; }
 
-// Sleeps without taking any input (short pauses of effects). What was drawn is shown first.
+// A busy program's pause. No message is handled, but what was drawn is shown, the pointer follows the mouse, input is
+// taken into the queue and a playing sound is fed. So a long loop only has to sleep now and then, be it for 0 ms.
 void Sleep(uint32_t milliseconds);
 
-// What shows the screen: handed in by the windows when they start, null when they end.
-void SetPresentHook(void (*present)());
+void PassTime(uint32_t milliseconds);  // nothing else happens
+// How to sleep while there is a screen: handed in by the windows when they start, null when they end.
+void SetSleeper(void (*sleeper)(uint32_t milliseconds));
 
 // Seconds since 1 January 1970 of the local wall clock, without zone rules. A rehearsal has a day of its own.
 int64_t LocalWallClock();

@@ -1,5 +1,9 @@
-// Texts inside the player are bytes of code page 1252; UTF-8 exists only where the machine's own names and
+// Texts inside the player are bytes of the machine's code page; UTF-8 exists only where the machine's own names and
 // texts are met. Case and order come from fixed tables, never from the locale of the process.
+//
+// The code page is 1252 unless the user's settings say 932, 949 or 950: Japanese, Korean or Chinese. In these a
+// character may take two bytes, a lead byte and a trail byte. The trail byte may look like any letter or backslash, so
+// such texts are walked through by characters.
 #pragma once
 
 #include <cstdint>
@@ -8,12 +12,43 @@
 
 namespace platform {
 
+// False for a code page that is not known; nothing changes then. Texts made before are not converted.
+bool SetCodePage(int number);
+int CodePage();
+constexpr uint8_t kJapaneseCharSet = 128;
+uint8_t SystemCharSet();   // what fonts call the code page
+bool HasWideCharacters();  // whether characters may take two bytes
+
+// A character is its byte, or lead byte * 256 + trail byte. A lead byte that no trail byte follows stands for itself.
+using AnsiCharacter = uint16_t;
+size_t AnsiCharLength(std::string_view text, size_t at);  // in bytes; 0 at the end
+AnsiCharacter AnsiCharAt(std::string_view text, size_t at);
+size_t AnsiPrevious(std::string_view text, size_t at);  // where the character before begins; 0 at the start
+size_t AnsiFit(std::string_view text, size_t size);     // bytes of the whole characters that fit into so many
+
+// Calls use(character, at) for each of a text.
+template <class Use>
+void ForEachCharacter(std::string_view text, Use use) {
+    if (HasWideCharacters()) {
+        for (size_t at = 0; at < text.size(); at += AnsiCharLength(text, at)) use(AnsiCharAt(text, at), at);
+    } else {
+        for (size_t at = 0; at < text.size(); ++at) use(AnsiCharacter{static_cast<uint8_t>(text[at])}, at);
+    }
+}
+
+// The first or last character that is one of the set's, each of which takes one byte; npos without one. Half of a
+// character is never taken for another one. `from` is where a character begins.
+size_t AnsiFind(std::string_view text, std::string_view set, size_t from = 0);
+size_t AnsiFindLast(std::string_view text, std::string_view set);
+bool AnsiEndsWith(std::string_view text, std::string_view set);
+
 std::string Utf8FromAnsi(std::string_view ansi);
 // A character that the code page lacks becomes '?'.
 std::string AnsiFromUtf8(std::string_view utf8);
+bool IsUtf8(std::string_view text);  // plain ASCII too
 
 // The character's number outside the code page.
-char32_t UnicodeFromAnsi(uint8_t character);
+char32_t UnicodeFromAnsi(AnsiCharacter character);
 
 uint8_t AnsiUpper(uint8_t character);
 uint8_t AnsiLower(uint8_t character);

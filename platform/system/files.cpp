@@ -174,7 +174,7 @@ Result<File, FileError> File::NewTemporary(std::string_view folder, std::string_
     std::string name = *host + '/' + *hostPrefix + "XXXXXX.TMP";
     int descriptor = mkostemps(name.data(), 4, O_CLOEXEC);
     if (descriptor < 0) return ErrorOf(errno);
-    if (!full.ends_with('\\')) full += '\\';
+    if (!AnsiEndsWith(full, "\\")) full += '\\';
     File file(descriptor, full + AnsiFromUtf8(name.substr(host->size() + 1)), true);
     if (FileError error = Lock(descriptor, Access::kReadWrite, Share::kDenyWrite);
         error != FileError::kNone) {
@@ -318,7 +318,7 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
             starEnd = at;
         } else if (m < mask.size() && mask[m] == '?') {
             ++m;
-            if (at < text.size() && text[at] != '.') ++at;
+            if (at < text.size() && text[at] != '.') at += AnsiCharLength(text, at);
         } else if (m < mask.size() && at < text.size() && mask[m] == text[at]) {
             ++m;
             ++at;
@@ -326,7 +326,7 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
             return true;
         } else if (star != std::string::npos && starEnd < text.size()) {
             m = star;
-            at = ++starEnd;
+            at = starEnd += AnsiCharLength(text, starEnd);
         } else {
             return false;
         }

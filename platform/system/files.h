@@ -28,6 +28,7 @@ class File {
     static Result<File, FileError> Open(std::string_view path, Access access, Share share = Share::kAny,
                                         Create create = Create::kNever);
     // A nameless file that is gone when closed.
+    // Nothing in the player uses this.
     static Result<File, FileError> Temporary();
     // A new empty file in the folder that only this user may open: the prefix, a number and ".TMP".
     static Result<File, FileError> NewTemporary(std::string_view folder, std::string_view prefix);
@@ -60,13 +61,14 @@ OpenElsewhere IsOpenElsewhere(std::string_view path);
 constexpr unsigned kAttributeReadOnly = 1, kAttributeHidden = 2, kAttributeFolder = 16;
 
 struct FileInfo {
-    std::string name;  // without folder, code page 1252
+    std::string name;  // without folder
     uint64_t size = 0;
     int64_t modified = 0;  // seconds since 1970
     unsigned attributes = 0;
 };
 
 Result<FileInfo, FileError> GetFileInfo(std::string_view path);
+// Nothing in the player uses this.
 FileError SetFileTime(std::string_view path, int64_t modified);
 
 // All entries whose name matches (old patterns: "*.*" matches everything, '?' also the end of a name), sorted

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <system_error>
 
+#include "platform/system/codepage.h"
 #include "platform/system/paths.h"
 
 namespace platform {
@@ -84,7 +85,7 @@ std::string ProgramPath() {
 
 std::string ProgramFolder() {
     std::string path = ProgramPath();
-    return path.substr(0, path.rfind('\\') + 1);
+    return path.substr(0, AnsiFindLast(path, "\\") + 1);
 }
 
 }  // namespace platform

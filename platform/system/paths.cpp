@@ -40,7 +40,7 @@ bool HasDriveLetter(std::string_view path) { return path.size() >= 2 && path[1] 
 // Adds the parts of a path; "." and ".." are worked off, never above the start.
 void AddParts(std::vector<std::string>& parts, std::string_view text, char separator) {
     while (!text.empty()) {
-        size_t end = std::min(text.find(separator), text.size());
+        size_t end = std::min(AnsiFind(text, {&separator, 1}), text.size());
         std::string_view part = text.substr(0, end);
         text.remove_prefix(std::min(end + 1, text.size()));
         if (part == "..") {
@@ -119,7 +119,11 @@ void StartDrives(const std::string& userFolder) {
         if (GetFileInfo(made)) continue;
         static_cast<void>(MakeFolder(made));
     }
-    StateOf('Z')->folder = PathOnDrive(*FindDrive('Z'), AbsoluteHostPath("."));
+    StartInHostFolder();
+}
+
+void StartInHostFolder() {
+    if (const Drive* host = FindDrive('Z')) StateOf('Z')->folder = PathOnDrive(*host, AbsoluteHostPath("."));
 }
 
 std::string UserFolderFailure() { return userFolderFailure; }
@@ -160,7 +164,7 @@ bool SetCurrentFolder(std::string_view path) {
     std::optional<std::string> host = HostPath(full);
     if (!host || !FindDrive(full[0])->ready || !IsHostFolder(*host)) return false;
     std::string folder = full.substr(2);
-    if (folder.size() > 1 && folder.back() == '\\') folder.pop_back();
+    if (folder.size() > 1 && AnsiEndsWith(folder, "\\")) folder.pop_back();
     StateOf(full[0])->folder = folder;
     return true;
 }
@@ -185,7 +189,7 @@ std::string FullPath(std::string_view path) {
     }
     AddParts(parts, text, '\\');
     std::string full = start + Joined(parts, '\\');
-    if (parts.empty() || text.ends_with('\\')) full += '\\';
+    if (parts.empty() || AnsiEndsWith(text, "\\")) full += '\\';
     return full;
 }
 

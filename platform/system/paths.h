@@ -1,5 +1,5 @@
-// File names. Inside the player a path is code page 1252 text with a drive letter and backslashes; forward
-// slashes are read as backslashes. This room alone turns such paths into host paths: by a table of drives,
+// File names. Inside the player a path is a text with a drive letter and backslashes; forward slashes are
+// read as backslashes. This room alone turns such paths into host paths: by a table of drives,
 // finding each name in any letter case. The current drive and each drive's current folder are the player's
 // own state; the process's working folder is never changed.
 //
@@ -27,6 +27,8 @@ struct Drive {
 
 // Makes the table: C: and its WINDOWS folder (created when missing), Z:, and the current folder.
 void StartDrives(const std::string& userFolder);
+// Makes the folder that the program was started in Z:'s current one: anew when the code page has changed.
+void StartInHostFolder();
 std::string UserFolderFailure();  // for people: why C: could not be made; empty when it is there
 void SetDrive(char letter, const Drive& drive);  // kind kNone removes it
 const Drive* FindDrive(char letter);
@@ -42,7 +44,7 @@ std::string FullPath(std::string_view path);
 // Names as the host has them where they exist, else as given. Nothing without such a drive, and for names
 // that files can't have (with ':', '*' or '?').
 std::optional<std::string> HostPath(std::string_view path);
-// The other way round, on the drive whose folder is nearest. Names that code page 1252 can't hold get
+// The other way round, on the drive whose folder is nearest. Names that the code page can't hold get
 // stand-ins that lead back to the same file. Empty when no drive holds the path.
 std::string PlayerPath(std::string_view hostPath);
 

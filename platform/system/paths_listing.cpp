@@ -21,25 +21,9 @@ bool IsAscii(std::string_view text) {
     return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<uint8_t>(c) < 0x80; });
 }
 
-bool IsAllowed(std::string_view name) { return name.find_first_of(kForbidden) == std::string_view::npos; }
+bool IsAllowed(std::string_view name) { return AnsiFind(name, kForbidden) == std::string_view::npos; }
 
-bool IsUtf8(std::string_view text) {
-    for (size_t i = 0; i < text.size();) {
-        uint8_t lead = static_cast<uint8_t>(text[i++]);
-        int following = lead < 0x80                   ? 0
-                        : lead >= 0xC2 && lead < 0xE0 ? 1
-                        : lead >= 0xE0 && lead < 0xF0 ? 2
-                        : lead >= 0xF0 && lead < 0xF5 ? 3
-                                                      : -1;
-        if (following < 0) return false;
-        for (; following > 0; --following, ++i) {
-            if (i == text.size() || (static_cast<uint8_t>(text[i]) & 0xC0) != 0x80) return false;
-        }
-    }
-    return true;
-}
-
-// The player's text for a host name that code page 1252 holds whole.
+// The player's text for a host name that the code page holds whole.
 std::optional<std::string> PlainName(const std::string& hostName) {
     if (!IsAllowed(hostName)) return std::nullopt;
     if (IsAscii(hostName)) return hostName;
@@ -56,9 +40,7 @@ std::string StandInName(const std::string& hostName, unsigned attempt) {
     std::snprintf(mark, sizeof mark, "~%08x", static_cast<unsigned>(hash));
 
     std::string name = IsUtf8(hostName) ? AnsiFromUtf8(hostName) : hostName;
-    for (char& c : name) {
-        if (kForbidden.find(c) != std::string_view::npos) c = '_';
-    }
+    for (size_t at = 0; (at = AnsiFind(name, kForbidden, at)) != std::string::npos;) name[at] = '_';
     size_t dot = name.rfind('.');
     return name.insert(dot == std::string::npos || dot == 0 ? name.size() : dot, mark);
 }
@@ -67,6 +49,7 @@ struct KeptListing {
     dev_t device = 0;
     ino_t inode = 0;
     timespec changed = {};
+    int codePage = 0;
     // False when the folder changed so shortly before it was read that a later change may bear the same time.
     bool settled = false;
     std::shared_ptr<const FolderListing> listing;
@@ -137,8 +120,9 @@ std::shared_ptr<const FolderListing> ListHostFolder(const std::string& hostFolde
     auto known = kept.find(hostFolder);
     if (known != kept.end()) {
         const KeptListing& old = known->second;
-        if (old.settled && old.device == status.st_dev && old.inode == status.st_ino &&
-            old.changed.tv_sec == status.st_ctim.tv_sec && old.changed.tv_nsec == status.st_ctim.tv_nsec) {
+        if (old.settled && old.codePage == CodePage() && old.device == status.st_dev &&
+            old.inode == status.st_ino && old.changed.tv_sec == status.st_ctim.tv_sec &&
+            old.changed.tv_nsec == status.st_ctim.tv_nsec) {
             return old.listing;
         }
     }
@@ -155,7 +139,7 @@ std::shared_ptr<const FolderListing> ListHostFolder(const std::string& hostFolde
 
     auto listing = std::make_shared<const FolderListing>(std::move(names));
     if (kept.size() >= kFoldersKept) kept.clear();
-    kept[hostFolder] = {status.st_dev, status.st_ino, status.st_ctim, settled, listing};
+    kept[hostFolder] = {status.st_dev, status.st_ino, status.st_ctim, CodePage(), settled, listing};
     return listing;
 }
 

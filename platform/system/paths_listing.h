@@ -1,10 +1,10 @@
 // What host folders hold, and by which names the player knows it. Used by the path and file code of this room
 // only.
 //
-// A host name that code page 1252 can hold is known by just that text. Any other name (other alphabets, a
+// A host name that the code page can hold is known by just that text. Any other name (other alphabets, a
 // backslash, a wildcard character) gets a stand-in such as "___~1f3a0b77.txt", made from its bytes, so it
 // stays the same from run to run. No two entries of a folder share a name. Host names that are not UTF-8 at
-// all, as old archives leave them, are taken for code page 1252 themselves unless another file has that name
+// all, as old archives leave them, are taken for texts of the code page themselves unless another file has that name
 // already.
 //
 // Listings are kept while the folder's change time stays the same.

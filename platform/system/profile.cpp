@@ -32,6 +32,18 @@ std::vector<std::string> LinesOf(const std::vector<uint8_t>& bytes) {
     return lines;
 }
 
+bool AreUtf8(const std::vector<std::string>& lines) { return std::ranges::all_of(lines, IsUtf8); }
+
+// Editors of today write UTF-8, some with a mark in front; older files are in the player's own code page.
+std::vector<std::string> AnsiLines(std::vector<std::string> lines) {
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+    if (!lines.empty() && lines[0].starts_with(kByteOrderMark)) lines[0].erase(0, kByteOrderMark.size());
+    if (AreUtf8(lines)) {
+        for (std::string& line : lines) line = AnsiFromUtf8(line);
+    }
+    return lines;
+}
+
 std::optional<std::string_view> SectionName(std::string_view line) {
     line = Trimmed(line);
     size_t end = line.rfind(']');
@@ -66,7 +78,7 @@ Place Find(const std::vector<std::string>& lines, std::string_view section, std:
 std::optional<std::string> Read(std::string_view file, std::string_view section, std::string_view key) {
     Result<std::vector<uint8_t>, FileError> bytes = ReadWholeFile(file);
     if (!bytes) return std::nullopt;
-    std::vector<std::string> lines = LinesOf(*bytes);
+    std::vector<std::string> lines = AnsiLines(LinesOf(*bytes));
     Place place = Find(lines, section, key);
     if (!place.hasKey) return std::nullopt;
     std::string_view line = lines[place.line];
@@ -105,20 +117,23 @@ FileError WriteProfile(std::string_view file, std::string_view section, std::str
     if (bytes) lines = LinesOf(*bytes);
     std::string_view lineEnd = !lines.empty() && !lines[0].ends_with("\r\n") ? "\n" : "\r\n";
 
-    Place place = Find(lines, section, key);
+    const auto stored = [isUtf8 = AreUtf8(lines)](const std::string& text) {
+        return isUtf8 ? Utf8FromAnsi(text) : text;
+    };
+    Place place = Find(AnsiLines(lines), section, key);
     std::string line = std::string(key) + '=' + std::string(value);
     std::replace_if(
         line.begin(), line.end(), [](char c) { return c == '\r' || c == '\n' || c == '\0'; }, ' ');
     line += lineEnd;
     if (place.hasKey) {
-        lines[place.line] = line;
+        lines[place.line] = stored(line);
     } else {
         if (place.line > 0 && !lines[place.line - 1].ends_with('\n')) lines[place.line - 1] += lineEnd;
         if (!place.hasSection) {
             std::string head = place.line > 0 ? std::string(lineEnd) : "";
             line = head + '[' + std::string(section) + ']' + std::string(lineEnd) + line;
         }
-        lines.insert(lines.begin() + static_cast<std::ptrdiff_t>(place.line), line);
+        lines.insert(lines.begin() + static_cast<std::ptrdiff_t>(place.line), stored(line));
     }
     std::vector<uint8_t> text;
     for (const std::string& each : lines) text.insert(text.end(), each.begin(), each.end());

@@ -7,13 +7,12 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
-#include <chrono>
 #include <cstdlib>
 #include <optional>
 #include <string>
-#include <thread>
 #include <vector>
 
+#include "platform/system/clock.h"
 #include "platform/system/codepage.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
@@ -30,12 +29,10 @@ void ForgetEndedPrograms(std::vector<pid_t>& started) {
 // The commands that open and print say by their status that nothing takes the document, and say it at once. Success
 // cannot be awaited: on some desktops the command lasts as long as the program that it has found.
 bool RefusesAtOnce(pid_t command) {
-    using namespace std::chrono_literals;
-    const auto end = std::chrono::steady_clock::now() + 1s;
+    constexpr uint32_t kAtOnce = 1000, kPause = 5;
+    const uint32_t start = ClockMs();
     int status = 0;
-    while (waitpid(command, &status, WNOHANG) == 0 && std::chrono::steady_clock::now() < end) {
-        std::this_thread::sleep_for(5ms);
-    }
+    while (waitpid(command, &status, WNOHANG) == 0 && ClockMs() - start < kAtOnce) Sleep(kPause);
     return status != 0;
 }
 
@@ -79,7 +76,7 @@ bool IsWindowsProgram(std::string_view path) {
     return file && file->ReadAt(0, mark) && mark[0] == 'M' && mark[1] == 'Z';
 }
 
-std::string_view NameIn(std::string_view path) { return path.substr(path.find_last_of("\\/:") + 1); }
+std::string_view NameIn(std::string_view path) { return path.substr(AnsiFindLast(path, "\\/:") + 1); }
 
 // A namesake of this machine stands in for a program that is there or that came with Windows, never for one that a
 // piece has lost: its INSTALL.EXE is not our `install`.

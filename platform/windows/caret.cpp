@@ -23,6 +23,7 @@ struct Caret {
     uint32_t shownSince = 0;
 };
 Caret caret;
+bool inputMethodIsEnabled = false;
 
 bool IsShowing() { return caret.window != kNoWindow && !caret.hidden; }
 
@@ -45,6 +46,15 @@ void ShowCaret(WindowId window) {
 }
 
 void DestroyCaret() { caret = {}; }
+
+void EnableInputMethod(bool enabled) { inputMethodIsEnabled = enabled; }
+
+std::optional<Rect> TextInputPlace() {
+    const Window* window = FindWindowNumber(caret.window);
+    if (window == nullptr) return inputMethodIsEnabled ? std::optional(Rect()) : std::nullopt;
+    Point corner = window->client.origin() + caret.at;
+    return Rect(corner.x, corner.y, corner.x + caret.size.width, corner.y + caret.size.height);
+}
 
 void ForgetCaret(WindowId window) {
     if (caret.window == window) DestroyCaret();

@@ -1,4 +1,4 @@
-// The desktop's clipboard, as far as the player uses it: text of code page 1252 with CR LF line ends.
+// The desktop's clipboard, as far as the player uses it: text with CR LF line ends.
 #pragma once
 
 #include <optional>

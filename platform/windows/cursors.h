@@ -37,4 +37,8 @@ void SetCaretPos(Point client);
 void ShowCaret(WindowId window);
 void DestroyCaret();
 
+// Whether a text is open that is edited without an edit field: characters of two bytes can be typed then, as they can
+// wherever there is a caret.
+void EnableInputMethod(bool enabled);
+
 }  // namespace platform

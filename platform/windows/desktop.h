@@ -10,6 +10,7 @@
 
 #include "platform/drawing/region.h"
 #include "platform/drawing/surface.h"
+#include "platform/system/clock.h"
 
 namespace platform {
 
@@ -46,11 +47,19 @@ class Desktop {
     virtual void Present(const Surface& screen, const Region& changed) = 0;
     virtual std::optional<InputEvent> NextEvent() = 0;     // without waiting
     virtual void WaitForEvent(uint32_t milliseconds) = 0;  // returns early when an event is there
-    virtual bool IsKeyLocked(int virtualKey) = 0;          // kVkCapital, kVkNumLock
+    // For a program that is busy and only sleeps: returns early with an event that comes even now.
+    virtual std::optional<InputEvent> SleepUntilEvent(uint32_t milliseconds) {
+        PassTime(milliseconds);
+        return {};
+    }
+    virtual bool IsKeyLocked(int virtualKey) = 0;  // kVkCapital, kVkNumLock
     virtual void SetTitle(std::string_view utf8) = 0;
     virtual std::optional<std::string> ClipboardText() = 0;  // UTF-8
     virtual void SetClipboardText(std::string_view utf8) = 0;
     virtual void Beep() = 0;
+    // Only with a code page whose characters may take two bytes: these are typed through an input method, which is on
+    // while a text is open. `caret` is its place on the screen, empty when the caret cannot be seen; null ends it.
+    virtual void SetTextInput(const std::optional<Rect>& caret) { static_cast<void>(caret); }
 };
 
 // Adds an event as if the desktop had brought it; how tests press keys and buttons.

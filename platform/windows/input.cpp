@@ -7,8 +7,8 @@
 
 #include "platform/system/clock.h"
 #include "platform/system/codepage.h"
-#include "platform/windows/closing.h"
 #include "platform/windows/keyboard_layout.h"
+#include "platform/windows/long_work.h"
 #include "platform/windows/menu_frame.h"
 #include "platform/windows/queue.h"
 #include "platform/windows/screen.h"
@@ -67,8 +67,12 @@ struct Input {
     Keys taken;         // as the messages taken so far tell
     int lastPress = 0;  // key or button that went down last among the messages taken
     Click lastClick;
+    bool isClosing = false;  // the close box was pressed, and the main window has not heard of it yet
+    WindowId askedToClose = kNoWindow;  // last, of the dialogs before it
 };
 Input input;
+
+void (*backgroundWork)(uint32_t now) = nullptr;
 
 int KeyOfButton(int button) { return button == 0 ? kVkLButton : button == 1 ? kVkRButton : kVkMButton; }
 
@@ -95,11 +99,16 @@ void Take(const InputEvent& event) {
     if (event.kind == InputEvent::kKeyDown) input.lastPress = event.virtualKey;
 }
 
+// Of moves, and of a held key's repeats, the last one says it all. They would otherwise go on for long after the hand
+// has come to rest.
+bool Replaces(const InputEvent& event, const InputEvent& before) {
+    if (event.kind != before.kind) return false;
+    const bool repeats = event.repeat && before.repeat && event.virtualKey == before.virtualKey;
+    return event.kind == InputEvent::kPointerMove || (event.kind == InputEvent::kKeyDown && repeats);
+}
+
 void Append(const InputEvent& event, uint8_t character) {
-    if (event.kind == InputEvent::kPointerMove && !input.waiting.empty() &&
-        input.waiting.back().event.kind == InputEvent::kPointerMove) {
-        input.waiting.pop_back();
-    }
+    if (!input.waiting.empty() && Replaces(event, input.waiting.back().event)) input.waiting.pop_back();
     input.waiting.push_back({++input.lastSerial, ClockMs(), event, character});
 }
 
@@ -108,10 +117,30 @@ void Append(const InputEvent& event, uint8_t character) {
 void AskToClose() {
     LeaveOpenMenu();
     if (GetCapture() != kNoWindow) SendMessage(GetCapture(), kWmCancelMode, 0, 0);  // a drag ends too
-    WindowId window = GetMainWindow();
-    // Behind a modal dialog the main window cannot answer; the close box is then the dialog's.
-    if (!IsWindowEnabled(window)) window = GetLastActivePopup(window);
+    input.isClosing = true;
+    input.askedToClose = kNoWindow;
+}
+
+// The topmost dialog that keeps its owner from answering, or else the main window.
+WindowId WindowToClose() {
+    for (const Window* window : Windows().onScreen) {
+        const Window* owner = FindWindowNumber(window->owner);
+        if (owner != nullptr && (owner->style & kWsDisabled) != 0 && window->IsShown() &&
+            (window->style & kWsDisabled) == 0)
+            return window->id;
+    }
+    return GetMainWindow();
+}
+
+// The close box means the program, however many dialogs stand before its window: each is closed in its turn. One that
+// stays open is not asked again. False when there is nobody to ask.
+bool GoOnClosing() {
+    if (!input.isClosing) return false;
+    const WindowId window = WindowToClose();
+    input.isClosing = window != GetMainWindow();
+    if (std::exchange(input.askedToClose, window) == window) return false;
     PostMessage(window, kWmSysCommand, kScClose, 0);
+    return true;
 }
 
 void EndSession() {
@@ -127,7 +156,10 @@ void Perform(const InputEvent& event) {
         case InputEvent::kCloseBox: AskToClose(); break;
         case InputEvent::kEndSession: EndSession(); break;
         case InputEvent::kActivate: SetProgramActive(true); break;
-        case InputEvent::kDeactivate: SetProgramActive(false); break;
+        case InputEvent::kDeactivate:
+            LeaveOpenMenu();
+            SetProgramActive(false);
+            break;
         default: break;
     }
 }
@@ -331,6 +363,10 @@ uint8_t ControlCharacter(int virtualKey) {
     return 0;
 }
 
+uint8_t InOtherCase(uint8_t letter) {
+    return AnsiUpper(letter) == letter ? AnsiLower(letter) : AnsiUpper(letter);
+}
+
 // Whatever is held when the keyboard goes to another program goes up there, where we don't hear it. Some
 // desktops have just said so themselves.
 void ReleaseKeys() {
@@ -367,6 +403,7 @@ void StartInput() {
 void PutInput(const InputEvent& event) {
     if (event.kind == InputEvent::kPointerLeft) {
         ShowPointer(false);
+        input.lastPress = 0;  // an Alt held meanwhile was meant for the desktop, and opens no menu
         return;
     }
     if (IsPointerEvent(event)) {
@@ -387,8 +424,10 @@ void PutInput(const InputEvent& event) {
     Append(event, typed.empty() ? uint8_t{0} : static_cast<uint8_t>(typed[0]));
     if (event.kind == InputEvent::kDeactivate) ReleaseButtons();
     if (typed.size() == 1 && !event.deadKey && !event.thirdCharacter && !input.now.IsDown(kVkControl) &&
-        !input.now.IsDown(kVkMenu) && (input.now.Value(kVkCapital) & 1) == 0) {
-        LearnKey(event.virtualKey, input.now.IsDown(kVkShift), static_cast<uint8_t>(typed[0]));
+        !input.now.IsDown(kVkMenu)) {
+        const auto character = static_cast<uint8_t>(typed[0]);
+        const bool capsLock = (input.now.Value(kVkCapital) & 1) != 0;
+        LearnKey(event.virtualKey, input.now.IsDown(kVkShift), capsLock ? InOtherCase(character) : character);
     }
     for (size_t i = 1; i < typed.size(); ++i) {
         InputEvent more;
@@ -403,7 +442,14 @@ void TakeInput(bool now) {
     input.lastTaken = time;
     while (std::optional<InputEvent> event = TheDesktop().NextEvent()) PutInput(*event);
     ShowScreenWhenLate();
+    DoBackgroundWork(time);
 }
+
+void DoBackgroundWork(uint32_t now) {
+    if (backgroundWork != nullptr) backgroundWork(now);
+}
+
+void SetBackgroundWork(void (*work)(uint32_t now)) { backgroundWork = work; }
 
 void DropInput() {
     std::erase_if(input.waiting, [](const Waiting& waiting) {
@@ -421,6 +467,7 @@ std::optional<InputEvent> TakeRawEvent() {
 }
 
 bool PerformNextEvent() {
+    if (GoOnClosing()) return true;
     if (input.waiting.empty()) return false;
     const Waiting next = input.waiting.front();
     if (IsPointerEvent(next.event) || IsKeyEvent(next.event)) return false;
@@ -430,8 +477,32 @@ bool PerformNextEvent() {
 }
 
 bool ClosingEventWaits() {
-    return std::ranges::any_of(input.waiting, [](const Waiting& waiting) {
-        return waiting.event.kind == InputEvent::kCloseBox || waiting.event.kind == InputEvent::kEndSession;
+    return input.isClosing || std::ranges::any_of(input.waiting, [](const Waiting& waiting) {
+               return waiting.event.kind == InputEvent::kCloseBox ||
+                      waiting.event.kind == InputEvent::kEndSession;
+           });
+}
+
+bool TakeKeyPress(WindowId window, int virtualKey) {
+    TakeInput(false);
+    Message message;
+    uint64_t serial = 0;
+    while (std::optional<Waiting> waiting = NextAfter(serial)) {
+        serial = waiting->serial;
+        if (waiting->event.kind == InputEvent::kKeyDown && waiting->event.virtualKey == virtualKey &&
+            MakeKeyMessage(message, *waiting, window, kWmKeyDown, kWmKeyDown, Peek::kRemove))
+            return true;
+    }
+    return false;
+}
+
+bool ControlKeyWaits(int virtualKey) {
+    TakeInput(false);
+    Keys keys = input.taken;
+    return std::ranges::any_of(input.waiting, [&](const Waiting& waiting) {
+        ApplyTo(keys, waiting.event);
+        return waiting.event.kind == InputEvent::kKeyDown && waiting.event.virtualKey == virtualKey &&
+               keys.IsDown(kVkControl) && !keys.IsDown(kVkMenu);
     });
 }
 

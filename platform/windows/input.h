@@ -17,6 +17,8 @@ void StartInput();
 // his drawing shown in time.
 void TakeInput(bool now);
 
+void DoBackgroundWork(uint32_t now);  // that of long_work.h
+
 // Forgets what waits, so that a press meant for something that is gone by now hits nobody else.
 void DropInput();
 

@@ -1,7 +1,9 @@
 // The classic look in numbers and colours. Pieces were laid out by them, so they never follow the desktop.
+#include <algorithm>
 #include <array>
 
 #include "platform/windows/screen.h"
+#include "platform/windows/screen_palette.h"
 #include "platform/windows/windows.h"
 
 namespace platform {
@@ -37,6 +39,13 @@ int GetSystemMetrics(Metric metric) {
 }
 
 Color GetSysColor(int number) {
+    if (GetSystemPaletteUse() == PaletteUse::kTakesAllEntries) {
+        constexpr int kWhiteOnes[] = {kColorScrollBar,      kColorBackground,   kColorInactiveCaption,
+                                      kColorMenu,           kColorWindow,       kColorCaptionText,
+                                      kColorInactiveBorder, kColorAppWorkspace, kColorHighlightText,
+                                      kColorBtnFace,        kColorBtnHighlight};
+        return std::ranges::find(kWhiteOnes, number) != std::end(kWhiteOnes) ? kWhite : kBlack;
+    }
     constexpr Color kGrey = Rgb(192, 192, 192);
     constexpr Color kDarkGrey = Rgb(128, 128, 128);
     constexpr Color kNavy = Rgb(0, 0, 128);

@@ -161,13 +161,6 @@ void ValidateRect(WindowId id, const Rect* client) {
     if (window->invalid.empty()) window->mustErase = false;
 }
 
-Rect GetUpdateRect(WindowId id) {
-    const Window* window = FindWindowNumber(id);
-    if (window == nullptr || window->invalid.empty()) return {};
-    Region stale = StaleRegion(*window);
-    return stale.Bounds().Offset(-window->client.left, -window->client.top);
-}
-
 void UpdateWindow(WindowId id) {
     WindowWork work;
     WindowId painted = kNoWindow;

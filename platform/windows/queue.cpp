@@ -105,6 +105,20 @@ void WaitForMessage(uint32_t milliseconds) {
     }
 }
 
+void SleepWithScreen(uint32_t milliseconds) {
+    constexpr uint32_t kLongestNap = 50;
+    const uint32_t start = ClockMs();
+    uint32_t passed = 0;
+    do {
+        ShowScreen();
+        const uint32_t nap = std::min(milliseconds - passed, kLongestNap);
+        if (std::optional<InputEvent> event = TheDesktop().SleepUntilEvent(nap)) PutInput(*event);
+        const uint32_t now = ClockMs();
+        DoBackgroundWork(now);
+        passed = now - start;
+    } while (passed < milliseconds);
+}
+
 bool PostMessage(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
     if (!IsWindow(window) || queue.posted.size() >= kMostPosted) return false;
     queue.posted.push_back(Stamp(window, message, wParam, lParam));

@@ -15,6 +15,9 @@ void ForgetPosted(WindowId window);
 bool PassesFilter(WindowId target, MessageNumber number, WindowId window, MessageNumber first,
                   MessageNumber last);
 
+// What Sleep does while there is a screen.
+void SleepWithScreen(uint32_t milliseconds);
+
 // --- Timers (timers.cpp) ---
 
 void StartTimers();

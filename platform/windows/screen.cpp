@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/drawing/raster.h"
+#include "platform/drawing/screen_colors.h"
 #include "platform/system/clock.h"
 #include "platform/system/codepage.h"
 #include "platform/windows/cursors.h"
@@ -13,18 +15,19 @@ namespace platform {
 namespace {
 
 constexpr uint32_t kFrameTime = 16;
-constexpr uint32_t kAllColorBits = 0x00FFFFFF;
 
 struct Screen {
-    explicit Screen(Size size) : surface(size.width, size.height, 32) {
+    explicit Screen(Size size) : surface(Surface::ForScreen(size.width, size.height)) {
         surface.ReportChangesTo(&changed);
         changed.Add(surface.bounds());
     }
 
-    Surface surface;  // what windows draw on
+    Surface surface;                          // what windows draw on
+    Surface lookedUp{0, 0, kTrueColorDepth};  // what the desktop gets of a screen of 256 colours
     Region changed;
     std::unique_ptr<Desktop> desktop;
     std::string title;
+    std::optional<Rect> textInput = Rect();  // as the desktop knows it
 
     std::shared_ptr<const Cursor> cursor;
     bool pointerInside = false;
@@ -43,42 +46,52 @@ Rect PlaceOf(const Cursor& cursor, Point pointer) {
     return Rect(corner.x, corner.y, corner.x + cursor.keep.width(), corner.y + cursor.keep.height());
 }
 
-uint32_t* PixelsOf(Surface& surface, int y) { return reinterpret_cast<uint32_t*>(surface.Row(y)); }
-
-// The area of `from` goes to the place `at`.
+// The area of `from` goes to the place `at` of a surface of the same depth.
 void CopyPixels(const Surface& from, const Rect& area, Surface& to, Point at) {
+    const ptrdiff_t bytes = from.bitsPerPixel() / 8;
     for (int y = 0; y < area.height(); ++y) {
-        std::copy_n(from.Row(area.top + y) + ptrdiff_t{area.left} * 4, ptrdiff_t{area.width()} * 4,
-                    to.Row(at.y + y) + ptrdiff_t{at.x} * 4);
+        std::copy_n(from.Row(area.top + y) + area.left * bytes, area.width() * bytes,
+                    to.Row(at.y + y) + at.x * bytes);
     }
 }
 
 Surface CopyOf(const Surface& surface, const Rect& area) {
-    Surface copy(area.width(), area.height(), 32);
+    Surface copy = Surface::ForScreen(area.width(), area.height());
     CopyPixels(surface, area, copy, {});
     return copy;
 }
 
 void DrawCaret(Surface& surface, const Region& caret) {
-    for (const Rect& rect : caret.rects()) {
-        for (int y = rect.top; y < rect.bottom; ++y) {
-            uint32_t* row = PixelsOf(surface, y);
-            for (int x = rect.left; x < rect.right; ++x) row[x] ^= kAllColorBits;
-        }
-    }
+    FillArea(surface, caret.rects(), {}, TableOf(kDstInvert));
 }
 
 void DrawCursor(Surface& surface, const Cursor& cursor, Point pointer) {
     Rect place = PlaceOf(cursor, pointer);
     Rect inside = Intersect(place, surface.bounds());
+    const int bits = surface.bitsPerPixel();
+    std::vector<uint32_t> row(static_cast<size_t>(inside.width()));
     for (int y = inside.top; y < inside.bottom; ++y) {
-        uint32_t* row = PixelsOf(surface, y);
-        for (int x = inside.left; x < inside.right; ++x) {
-            uint32_t keep = cursor.keep.PixelAt(x - place.left, y - place.top) != 0 ? kAllColorBits : 0;
-            uint32_t flip = cursor.flip.PixelAt(x - place.left, y - place.top) != 0 ? kAllColorBits : 0;
-            row[x] = (row[x] & keep) ^ flip;
+        ReadPixels(surface.Row(y), bits, inside.left, row);
+        int x = inside.left - place.left;
+        for (uint32_t& pixel : row) {
+            uint32_t keep = cursor.keep.PixelAt(x, y - place.top) != 0 ? LargestValue(bits) : 0;
+            uint32_t flip = cursor.flip.PixelAt(x, y - place.top) != 0 ? LargestValue(bits) : 0;
+            pixel = (pixel & keep) ^ flip;
+            ++x;
         }
+        WritePixels(surface.Row(y), bits, inside.left, row);
     }
+}
+
+// Changed areas in true colour, as a desktop wants them.
+const Surface& LookUp(const Surface& surface, const Region& changed) {
+    if (surface.bitsPerPixel() == kTrueColorDepth) return surface;
+    Surface& shown = screen->lookedUp;
+    if (shown.bounds() != surface.bounds())
+        shown = Surface(surface.width(), surface.height(), kTrueColorDepth);
+    Canvas canvas(shown);
+    for (const Rect& rect : changed.rects()) canvas.Blt(rect, surface, rect.origin());
+    return shown;
 }
 
 void ShowTitle() {
@@ -87,6 +100,12 @@ void ShowTitle() {
     if (title == screen->title) return;
     screen->title = title;
     screen->desktop->SetTitle(Utf8FromAnsi(title));
+}
+
+void ShowTextInput() {
+    if (!HasWideCharacters()) return;
+    std::optional<Rect> place = TextInputPlace();
+    if (std::exchange(screen->textInput, place) != place) screen->desktop->SetTextInput(place);
 }
 
 std::shared_ptr<const Cursor> CursorToShow() { return screen->pointerInside ? screen->cursor : nullptr; }
@@ -105,7 +124,7 @@ void StartScreen(Size size, std::unique_ptr<Desktop> desktop) {
 }
 
 void ResizeScreen(Size size) {
-    screen->surface = Surface(size.width, size.height, 32);
+    screen->surface = Surface::ForScreen(size.width, size.height);
     screen->changed.Clear();
     const Rect all = screen->surface.bounds();
     Canvas(screen->surface).FillRect(all, GetSysColor(kColorBackground));
@@ -125,6 +144,7 @@ void ShowScreen() {
     Region caret = VisibleCaret();
     screen->isLate = false;
     ShowTitle();
+    ShowTextInput();
     if (IsUpToDate(caret)) return;
     std::shared_ptr<const Cursor> cursor = CursorToShow();
     Point pointer = PointerPosition();
@@ -142,7 +162,7 @@ void ShowScreen() {
     DrawCaret(surface, caret);
     const Surface underCursor = CopyOf(surface, covered);
     if (cursor != nullptr) DrawCursor(surface, *cursor, pointer);
-    screen->desktop->Present(surface, changed);
+    screen->desktop->Present(LookUp(surface, changed), changed);
     CopyPixels(underCursor, underCursor.bounds(), surface, {covered.left, covered.top});
     DrawCaret(surface, caret);
     screen->shownCaret = caret;
@@ -166,7 +186,10 @@ Surface ScreenPicture(const Rect& area) {
     caret.IntersectWith(inside);
     caret.Offset(-inside.left, -inside.top);
     DrawCaret(picture, caret);
-    return picture;
+    if (picture.bitsPerPixel() == kTrueColorDepth) return picture;
+    Surface colored(picture.width(), picture.height(), kTrueColorDepth);
+    Canvas(colored).Blt(colored.bounds(), picture, {});
+    return colored;
 }
 
 void ShowPointer(bool inside) { screen->pointerInside = inside; }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "platform/drawing/surface.h"
 #include "platform/windows/desktop.h"
@@ -31,5 +32,6 @@ void ShowPointer(bool inside);
 
 Region VisibleCaret();                     // on the screen; empty while it is hidden or in its dark half
 uint32_t TimeToCaretChange(uint32_t now);  // kForever without a caret
+std::optional<Rect> TextInputPlace();      // as the desktop wants to know it
 
 }  // namespace platform

@@ -1,6 +1,7 @@
 // Which window is active, which one gets the keys, which one holds the pointer.
 #include <utility>
 
+#include "platform/drawing/screen_colors.h"
 #include "platform/windows/window_system.h"
 
 namespace platform {
@@ -46,6 +47,7 @@ WindowId SetActiveWindow(WindowId id) {
     if (window != nullptr && window->alive) {
         SetWindowPos(id, kInsertAtTop, {}, kSwpNoMove | kSwpNoSize | kSwpNoActivate);
         if (system.active == id) TellActive(id, true, before);
+        if (system.active == id && ScreenDepth() == kPaletteDepth) SendMessage(id, kWmQueryNewPalette, 0, 0);
     }
     // A window that does not take the focus itself has it taken from the one that lost the activation.
     Window* focus = FindWindowNumber(system.focus);

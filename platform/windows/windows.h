@@ -182,7 +182,6 @@ bool KillTimer(WindowId window, int id);
 
 void InvalidateRect(WindowId window, const Rect* client, bool erase);  // nullptr: all of it
 void ValidateRect(WindowId window, const Rect* client);
-Rect GetUpdateRect(WindowId window);
 void UpdateWindow(WindowId window);  // paints now what is invalid
 
 // A canvas on the window's client area (or, for frames, on the whole window) that draws what can be seen.

@@ -4,6 +4,7 @@
 //
 // Callbacks may add and remove records while a list is walked. During a walk a removed record is only marked:
 // walks and searches pass it over, and it is destroyed when the outermost walk ends.
+// Nothing in the player uses this.
 //
 //     for (Record& record : list.Forwards()) record.Handle(message);
 //

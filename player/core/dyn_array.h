@@ -1,5 +1,5 @@
-// DynArray: the player's array of records. Elements are numbered from 1; 0 means none. It stands on a
-// std::vector; what it adds are operations whose results callers rely on, above all the sorted ones.
+// DynArray: an array of records. Elements are numbered from 1; 0 means none. It stands on a std::vector; what it adds
+// are operations whose results callers rely on, above all the sorted ones. Nothing in the player uses this.
 //
 // Sorted operations take a comparison compare(key, element) that answers below 0, 0 or above 0; it is a
 // parameter of the template, so that look-ups are inlined. CompareKey... below are the usual ones for

@@ -24,6 +24,7 @@ Fixed FixAtan2(int32_t y, int32_t x);
 Fixed FixAngleBetween(platform::Point p, platform::Point q);  // the direction from p to q
 Fixed FixNormalizeAngle(Fixed angle, Fixed reference);        // by whole turns to within half a turn
 
+// Nothing in the player uses this.
 int32_t IntSqrt(int32_t value);  // 0 below 0
 
 }  // namespace player

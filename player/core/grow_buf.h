@@ -36,6 +36,7 @@ class GrowBuf {
     std::string_view ReadString(uint32_t offset) const;
     // Makes a range another length; new bytes are zero. An offset below 8 is the end of the data. The offset,
     // or 0 when the range does not lie inside the data.
+    // Nothing in the player uses this.
     uint32_t Replace(uint32_t offset, uint32_t oldLength, uint32_t newLength);
 
  private:

@@ -1,6 +1,7 @@
 // HashIndex: finds 16-bit ids (not 0) by name; the names themselves stay with the owner, who confirms each
 // candidate. Open addressing with double hashing over a prime number of slots, made once for a known number
 // of names. A packaged piece may carry a ready index, which is just its slots (16 bits each).
+// Nothing in the player uses this but PrimeAtMost.
 #pragma once
 
 #include <cstdint>

@@ -75,6 +75,7 @@ class CountedArray {
         if (found != values_.end()) values_.erase(found);
     }
     // The values of the other list, from its last to its first.
+    // Nothing in the player uses this.
     void RemoveAll(const CountedArray& other) {
         for (size_t position = other.Count(); position > 0; --position) Remove(other.Get(position));
     }
@@ -94,7 +95,7 @@ class CountedArray {
         return 0;
     }
 
-    // --- Sorted lists; compare(a, b) answers below 0, 0 or above 0 ---
+    // --- Sorted lists; compare(a, b) answers below 0, 0 or above 0. Nothing in the player uses these. ---
 
     template <class Compare>
     void Sort(Compare compare) {
@@ -140,7 +141,7 @@ class CountedArray {
 using IdSet = CountedArray<uint16_t, 32703>;
 using LongArray = CountedArray<uint32_t, 16351>;
 
-// How ids are ordered when nothing else is said: by their wrapping difference.
+// How ids are ordered when nothing else is said: by their wrapping difference. Nothing in the player uses this.
 constexpr int IdSetCompare(uint16_t a, uint16_t b) { return static_cast<int16_t>(a - b); }
 
 }  // namespace player

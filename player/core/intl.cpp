@@ -29,7 +29,8 @@ void InitIntlSeparators() {
     separators.decimalSet += "\x81\x42\x81\x44";
     separators.thousandsSet += "\x81\x41";
     separators.listSet += "\x81\x41";
-    separators.signSet += "\x81\x7B\x81\x5B";
+    // Each plus has its minus behind it. For one who types kana, the key of the minus gives a long vowel.
+    separators.signSet += "\x81\x7B\x81\x5B\x81\x7B\x81\x7C";
     for (char trail = 0x4F; trail <= 0x58; ++trail) separators.digitSet.append({'\x82', trail});
 }
 

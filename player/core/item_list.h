@@ -47,6 +47,7 @@ class TaggedItemList {
 // --- Reading ---
 size_t ItemGetLength(const TaggedItemList& list, uint16_t id);  // 0 when absent
 // Fills the buffer with the data and zeros; the length, or 0 (and only zeros) when absent or too long.
+// Nothing in the player uses this.
 size_t ItemGet(const TaggedItemList& list, uint16_t id, std::span<uint8_t> buffer);
 // At most `size` bytes of the item, the last of which is given up for the ending zero.
 std::string ItemGetString(const TaggedItemList& list, uint16_t id, size_t size);

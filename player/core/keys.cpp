@@ -132,7 +132,9 @@ std::optional<KeyEvent> KeyEventToChar(const Message& message) {
             return KeyEvent{KeyEvent::Kind::kDown, TranslateVirtualKey(virtualKey, GetModifierState()),
                             platform::WasKeyDown(message.lParam)};
         case kWmKeyUp: return KeyEvent{KeyEvent::Kind::kUp, TranslateVirtualKey(virtualKey, 0)};
-        case kWmChar: return KeyEvent{KeyEvent::Kind::kCharacter, platform::CharacterOf(message.wParam)};
+        case kWmChar:
+            return KeyEvent{KeyEvent::Kind::kCharacter, platform::CharacterOf(message.wParam),
+                            platform::WasKeyDown(message.lParam)};
         default: return std::nullopt;
     }
 }

@@ -25,7 +25,8 @@ struct KeyEvent {
     enum class Kind : uint16_t { kUp = 0, kDown = 1, kCharacter = 2 };
     Kind kind = Kind::kUp;
     KeyCode key = 0;
-    bool repeat = false;
+    bool repeat = false;  // of a key that was down already
+    friend bool operator==(const KeyEvent&, const KeyEvent&) = default;
 };
 // Nothing for other messages.
 std::optional<KeyEvent> KeyEventToChar(const platform::Message& message);
@@ -39,8 +40,9 @@ enum KeyNameOptions : int {
     kKeyNameHigh = 2,      // characters above 127 are named by themselves
 };
 std::string FormatKeyName(int options, KeyCode key);  // with modifiers; empty when it has no name
-std::string KeyCodeName(int options, KeyCode key);    // without
-KeyCode ParseKeyName(std::string_view name);          // 0 when it names no key
+// Nothing in the player uses this.
+std::string KeyCodeName(int options, KeyCode key);  // without
+KeyCode ParseKeyName(std::string_view name);        // 0 when it names no key
 
 // Keys of pieces made on the other platform; kind 1 is this one's code, 2 the other's.
 KeyCode MapKeyToPlatform(KeyCode key, int fromKind, int toKind);

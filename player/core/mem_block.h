@@ -1,6 +1,7 @@
 // MemBlockPtr: an owning block of bytes with an exact size, or no block at all. Records, lists and texts that
 // are handed from one module to another travel in it. Limits that callers can see stay: the operations that
 // once worked within one 64 KB segment still refuse to pass it, since 16-bit fields hold the lengths.
+// Nothing in the player uses this but what stands at the end, about the machine's memory.
 #pragma once
 
 #include <cstdint>

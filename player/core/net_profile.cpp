@@ -59,9 +59,9 @@ std::string LineOf(const NetProfTotal& total) {
 
 NetProfTimer::NetProfTimer(NetProfKind kind) : kind_(kind), last_(Now()) { FindOrAdd(kind); }
 
-// A rehearsal's clock moves when it is read, and a piece must not notice how often its file is.
+// Reading a file is work; the other kinds wait for somebody else.
 uint32_t NetProfTimer::Now() const {
-    return kind_ == NetProfKind::kFileRead && platform::IsRehearsalClock() ? 0 : platform::ClockMs();
+    return kind_ == NetProfKind::kFileRead ? platform::WorkClockMs() : platform::ClockMs();
 }
 
 void NetProfTimer::Update(uint32_t count) {

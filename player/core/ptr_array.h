@@ -1,4 +1,5 @@
 // PtrArray: numbered slots, counted from 0, that each hold an object or nothing.
+// Nothing in the player uses this.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,5 @@
 // Replacing a run of bytes in a block by one of another length.
+// Nothing in the player uses this.
 #pragma once
 
 #include <algorithm>

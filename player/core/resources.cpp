@@ -4,6 +4,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "player/core/str.h"
 #include "resources/resources.h"
 
 namespace player {
@@ -157,8 +158,10 @@ std::unordered_map<int, DialogTemplate> ReadDialogs() {
         std::string_view kind = TakeWord(line);
         if (kind == "dialog") {
             DialogTemplate read;
-            read.face = "Helv";
-            read.pointSize = 8;
+            // Characters of two bytes are hard to read in the small letters that dialogs have otherwise.
+            bool isLarger = GetStrSettings().doubleByte && GetStrSettings().language != 'J';
+            read.face = isLarger ? "Arial" : "Helv";
+            read.pointSize = isLarger ? 9 : 8;
             readRest(read, read.caption, line);
             dialog = &(dialogs[read.id] = read);
             return;

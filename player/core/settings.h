@@ -7,6 +7,7 @@
 //   [Options]      QuickTime
 //   [Video]        Port, Player, PlayerDriver, Overlay, OverlayDriver
 //   [Debug]        ShowErrors: y, t or 1 keeps the error log
+//   [System]       CodePage: 1252, 932, 949 or 950
 #pragma once
 
 #include <string>

@@ -19,8 +19,6 @@ uint8_t ByteAt(std::string_view text, size_t at) {
     return at < text.size() ? static_cast<uint8_t>(text[at]) : 0;
 }
 
-bool IsLeadByte(uint8_t byte) { return (byte >= 0x81 && byte <= 0x9F) || (byte >= 0xE0 && byte <= 0xFC); }
-
 bool IsAsciiLetter(uint8_t byte) { return (byte >= 'A' && byte <= 'Z') || (byte >= 'a' && byte <= 'z'); }
 
 uint8_t AsciiUpper(uint8_t byte) {
@@ -83,30 +81,23 @@ int CompareTexts(std::string_view a, std::string_view b, Fold fold, WordOrder wo
 }  // namespace
 
 const StrSettings& GetStrSettings() { return settings; }
-void SetStrSettings(const StrSettings& wanted) { settings = wanted; }
 
 void StrInit() {
     const std::string& text = LoadResString(kLanguageText);
     settings.language = text.empty() ? 'E' : text[0];
-    settings.doubleByte = ByteAt(text, 1) == '2' || settings.JapaneseRules();
+    settings.doubleByte = ByteAt(text, 1) == '2' || platform::HasWideCharacters();
+    settings.japanese = platform::SystemCharSet() == platform::kJapaneseCharSet;
 }
 
 size_t StrCharLength(std::string_view text, size_t at) {
-    if (at >= text.size()) return 0;
-    // A lead byte at the very end is a character of its own: texts may have been cut there.
-    return settings.doubleByte && IsLeadByte(ByteAt(text, at)) && at + 1 < text.size() ? 2 : 1;
+    if (settings.doubleByte) return platform::AnsiCharLength(text, at);
+    return at < text.size() ? 1 : 0;
 }
 
 bool IsSingleByteCharAt(std::string_view text, size_t at) { return StrCharLength(text, at) != 2; }
 
 size_t StrPrevChar(std::string_view text, size_t at) {
-    if (at == 0 || !settings.doubleByte) return at == 0 ? 0 : at - 1;
-    size_t start = 0;
-    while (size_t length = StrCharLength(text, start)) {
-        if (start + length >= at) break;
-        start += length;
-    }
-    return start;
+    return settings.doubleByte ? platform::AnsiPrevious(text, at) : at - std::min<size_t>(at, 1);
 }
 
 bool StrCharEqual(std::string_view a, std::string_view b) {

@@ -1,8 +1,8 @@
-// Texts: zero-free runs of code page 1252 bytes in std::string. The routines here carry behaviour of their
+// Texts: zero-free runs of the code page's bytes in std::string. The routines here carry behaviour of their
 // own (limits, order, line ends, numbers); for the rest the standard library serves as it is.
 //
-// On a double-byte system a character may take two bytes. Every routine here walks by characters, so that
-// none is ever cut in two; it is off unless the string table asks for it (text 7: language letter, then "2").
+// On a double-byte system, which the machine's code page makes, a character may take two bytes. Every routine here
+// walks by characters, so that none is ever cut in two.
 #pragma once
 
 #include <cstdint>
@@ -14,11 +14,11 @@ namespace player {
 struct StrSettings {
     bool doubleByte = false;
     char language = 'E';
-    bool JapaneseRules() const { return language == 'J'; }
+    bool japanese = false;  // the code page is
+    bool JapaneseRules() const { return language == 'J' || japanese; }
 };
 const StrSettings& GetStrSettings();
-void SetStrSettings(const StrSettings& settings);
-void StrInit();  // from the string table
+void StrInit();  // from the code page and the string table (text 7: language letter, then "2" for double-byte)
 
 // --- Characters at a place in a text ---
 
@@ -68,6 +68,7 @@ std::string StrQuote(std::string_view text, size_t size = 512);
 // Writes the k-th special character as a backslash and the k-th letter.
 std::string StrEscape(std::string_view text, std::string_view specials = "\r\t\"\\",
                       std::string_view letters = "rt\"\\");
+// Nothing in the player uses this.
 std::string StrReplaceChar(std::string_view text, char from, char to);  // a `to` of 0 cuts at the first one
 std::string StrCrLfToCr(std::string_view text, bool alsoLoneLf = false);
 // Inserts while the text fits in the size.
@@ -77,15 +78,18 @@ std::string StrCrToCrLf(std::string_view text, size_t size = std::string::npos);
 
 // By bytes, and by word order from the first byte above 127 on.
 int StrCompareLocale(std::string_view a, std::string_view b);
-int StrCompareNoCase(std::string_view a, std::string_view b);           // the same without case
-int StrCompareNoCaseAscii(std::string_view a, std::string_view b);      // only A to Z are folded
+int StrCompareNoCase(std::string_view a, std::string_view b);       // the same without case
+int StrCompareNoCaseAscii(std::string_view a, std::string_view b);  // only A to Z are folded
+// Nothing in the player uses this.
 int StrNCompare(std::string_view a, std::string_view b, size_t count);  // as signed characters
 
 // --- Searching: a position, or std::string::npos ---
 
 size_t StrFindChar(std::string_view text, char character);
+// Nothing in the player uses this.
 size_t StrFindLastChar(std::string_view text, char character);
 size_t StrFindAnyChar(std::string_view text, std::string_view set);
+// Nothing in the player uses this.
 size_t StrFindSubstring(std::string_view text, std::string_view pattern);
 // Takes the next token and what ends it off the front; empty when none is left.
 std::string_view StrToken(std::string_view& text, std::string_view separators);

@@ -29,6 +29,7 @@ struct TimerRecord {
     bool mark = false;
 
     bool IsRunning() const { return pauseFlags == 0 && !held; }
+    bool IsPausedForSecond() const { return (pauseFlags & 2) != 0; }
 };
 
 constexpr size_t kTimerRecordSize = 8;
@@ -46,6 +47,7 @@ Fixed TimerElapsedScaled(const TimerRecord& timer, uint32_t duration);  // 1.0 f
 // periods have passed (0: never); the value is then not changed.
 bool TimerProgress(const TimerRecord& timer, uint32_t period, int32_t scale, uint32_t limit, int32_t& value);
 
+// Nothing in the player uses this.
 class Stopwatch {
  public:
     void Start();

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "platform/controls/menus.h"
+#include "platform/desktops/machine.h"
 #include "player/core/bytes.h"
 #include "player/core/geometry.h"
 #include "player/store/icons/icon_items.h"
@@ -19,7 +20,6 @@ namespace {
 constexpr NodeId kRootIcon = MakeId(kPieceSlot, kPieceRootNumber);
 
 constexpr Rect kParkingPlace(-150, -150, -100, -100);
-constexpr int kLargestWindow = 4096;
 constexpr Point kSmallestWindow(200, 50);
 
 void (*menuShowBar)(bool, bool) = nullptr;
@@ -70,7 +70,8 @@ PresentationPlace GetPresentationSize(WindowSize kind) {
         ByteReader reader(stored);
         place.x = reader.I16();
         place.y = reader.I16();
-        own = {std::abs(reader.I16()), std::abs(reader.I16())};
+        own.width = std::min(std::abs(reader.I16()), kLargestWindow);
+        own.height = std::min(std::abs(reader.I16()), kLargestWindow);
         place.hasPlace = true;
     } else if (kind == WindowSize::kOwn) {
         kind = WindowSize::k640x480;
@@ -117,10 +118,48 @@ Rect FreeRect(const Settings& settings, PresentationPlace place, uint32_t style)
                                PlaceCorner::kWindow);
 }
 
+// All but the border, and but a caption that the author does not want.
+Rect SeenPart(WindowId window) {
+    int border = GetSystemMetrics(Metric::kBorderWidth);
+    Rect seen = GetWindowRect(window).Inset(border, border);
+    if (HasCaption(GetWindowStyle(window)) && !PieceKeepsCaption())
+        seen.top = static_cast<int16_t>(seen.top + CaptionRows());
+    return seen;
+}
+
+// How long a side of the screen must be for a window seen from `start` to `end`. For one in the corner it does not grow
+// by a border's width alone, and where the near border lies outside, the far one may too.
+int LengthToHold(int start, int end, int screen) {
+    int border = GetSystemMetrics(Metric::kBorderWidth);
+    if (end - screen <= (start <= border ? border : 0)) return screen;
+    return start < border ? end : end + border;
+}
+
+// The screen grows until the window can be seen whole, and the window comes in over the left and upper edge. One that
+// no screen could show stays as it is.
+void HoldOnScreen(WindowId window) {
+    const Rect seen = SeenPart(window);
+    if (Intersect(seen, {0, 0, kLargestWindow, kLargestWindow}).empty()) return;
+    const Point in(std::max<int>(-seen.left, 0), std::max<int>(-seen.top, 0));
+    Size screen = ScreenSize();
+    GrowScreen({LengthToHold(seen.left + in.x, seen.right + in.x, screen.width),
+                LengthToHold(seen.top + in.y, seen.bottom + in.y, screen.height)});
+    screen = ScreenSize();  // one of a set size may still be too small
+    const Point by(seen.width() <= screen.width ? in.x : 0, seen.height() <= screen.height ? in.y : 0);
+    if (by != Point()) MoveWindowTo(window, GetWindowRect(window).origin() + by);
+}
+
+bool IsInSight(WindowId window) {
+    Size screen = ScreenSize();
+    return !Intersect(GetWindowRect(window), {0, 0, screen.width, screen.height}).empty();
+}
+
 // A caption that the author does not want does not count. It is about to go, or stays only for a menu bar's sake; then
 // it lies outside a screen that the presentation fills.
 void CentreOnScreen(WindowId window, const Settings& settings) {
     Rect frame = GetWindowRect(window);
+    Rect seen = SeenPart(window);
+    GrowScreen({seen.width(), seen.height()});
     Size screen = ScreenSize();
     int above = HasCaption(GetWindowStyle(window)) && !settings.caption ? CaptionRows() : 0;
     MoveWindowTo(window,
@@ -143,17 +182,9 @@ bool IsFullScreenSize() {
     return IsFullScreen(settings, GetPresentationSize(settings.sizeKind));
 }
 
-Size ScreenSizeForPiece() {
-    Settings settings;
-    PresentationPlace place = GetPresentationSize(settings.sizeKind);
-    Size screen = ScreenSize();
-    bool fits = place.width <= screen.width && place.height <= screen.height;
-    if (fits || settings.sizeKind != WindowSize::kOwn || !place.hasPlace) return {place.width, place.height};
-    // A size that the author has measured lacks the frame.
-    int border = 2 * GetSystemMetrics(Metric::kBorderWidth);
-    Point at = settings.centred ? Point() : Point(std::max<int>(place.x, 0), std::max<int>(place.y, 0));
-    return {at.x + place.width + border,
-            at.y + place.height + border + (settings.caption ? CaptionRows() : 0)};
+Size GetPresentationSize() {
+    PresentationPlace place = GetPresentationSize(Setting(kRootIcon, kPieceWindowSize));
+    return {place.width, place.height};
 }
 
 int GetMenuBarHeight() { return GetSystemMetrics(Metric::kMenuHeight) + 1; }
@@ -187,6 +218,7 @@ void ApplyPresentationWindowStyle(WindowId window, bool keepPlace) {
     }
     PresentationPlace place = GetPresentationRect(settings);
     bool fullScreen = IsFullScreenSize();
+    if (fullScreen) GrowScreen(GetPresentationSize());
     Rect rect =
         fullScreen ? FullScreenRect(settings, place, style, insets) : FreeRect(settings, place, style);
     if (IsMinimized(window)) return;
@@ -194,8 +226,8 @@ void ApplyPresentationWindowStyle(WindowId window, bool keepPlace) {
 
     Rect before = GetWindowRect(window);
     bool sameSize = before.width() == rect.width() && before.height() == rect.height();
-    if (keepPlace && sameSize) return;
-    if (keepPlace && !fullScreen) {
+    keepPlace = keepPlace && IsInSight(window);
+    if (keepPlace && (sameSize || !fullScreen)) {
         SetSize(window, rect);
     } else if (!place.hasPlace || settings.centred) {
         SetSize(window, rect);
@@ -204,6 +236,11 @@ void ApplyPresentationWindowStyle(WindowId window, bool keepPlace) {
         SetWindowPos(window, kInsertAtTop, {rect.left, rect.top, rect.width(), rect.height()},
                      kSwpNoZOrder | kSwpNoActivate);
     }
+    HoldOnScreen(window);
+}
+
+void HoldPresentationOnScreen() {
+    if (IsInSight(GetMainWindow())) HoldOnScreen(GetMainWindow());
 }
 
 void SetPresentationCaption(bool show) {

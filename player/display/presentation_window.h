@@ -12,6 +12,8 @@
 
 namespace player {
 
+constexpr int kLargestWindow = 4096;  // for width and height
+
 struct PresentationPlace {
     int x = 0;
     int y = 0;
@@ -21,15 +23,18 @@ struct PresentationPlace {
 };
 PresentationPlace GetPresentationRect();  // of the open piece; the size is that of the client area
 bool IsFullScreenSize();
-platform::Size ScreenSizeForPiece();  // the least that shows all of the presentation
+platform::Size GetPresentationSize();  // as the author chose it, a caption that stays included
 int GetMenuBarHeight();
 platform::Size AdjustForMenuBar();  // the client area without the menu bar
 
 // Before a piece sizes it, the window is parked outside the screen.
 void PlacePresentationWindow(platform::WindowId window);
 // When a piece has opened, and when the window comes back from being an icon. With keepPlace it stays where it is,
-// as long as it fits there.
+// unless it is out of sight there.
 void ApplyPresentationWindowStyle(platform::WindowId window, bool keepPlace);
+// The screen holds the presentation when it is placed. After a change of its size it does so by this call, unless a
+// script has moved the window out of sight.
+void HoldPresentationOnScreen();
 bool PieceKeepsCaption();
 void SetPresentationCaption(bool show);
 void PresentationMinMaxInfo(platform::MinMaxInfo& info);  // answers kWmGetMinMaxInfo

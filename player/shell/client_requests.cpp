@@ -6,7 +6,7 @@
 #include "player/display/drawing/piece_palette.h"
 #include "player/engine/playing/sound_channel.h"
 #include "player/engine/plugins/external_object.h"
-#include "player/engine/showing/presentation.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/walk/script_host.h"
 #include "player/media/drivers/outside_services.h"

@@ -18,7 +18,7 @@
 #include "player/engine/engine.h"
 #include "player/engine/playing/sound_channel.h"
 #include "player/engine/state/run_state.h"
-#include "player/host/registry/session.h"
+#include "player/host/host.h"
 #include "player/media/drivers/movie_drivers.h"
 #include "player/media/drivers/quick_time.h"
 #include "player/media/internet/download.h"
@@ -70,6 +70,11 @@ void FindSettingsFile() { InitSettingsFile(IsDrivenByPartner()); }
 
 void ReadScreenSize() { platform::SetScreenSize(ReadSetting("Screen", "Size")); }
 
+void ReadScreenDepth() {
+    if (!platform::ChooseScreenDepth(ReadSetting("Screen", "Depth")))
+        WriteErrorLog("Screen", "the depth can only be 8; it is true colour instead");
+}
+
 void LookForBandwidthLog() { NetProfEnabled(platform::ProgramFolder()); }
 
 bool AllRowsAreServed() {
@@ -91,6 +96,7 @@ constexpr StartStep kCoreModules[] = {
     {"partner switches", Start<ReadPartnerSwitches>},
     {"settings file", Start<FindSettingsFile>},
     {"screen size", Start<ReadScreenSize>},
+    {"screen depth", Start<ReadScreenDepth>},
     {"script functions and variables", Start<StartScriptFunctions>},
     // The videodisc's state, the node world, text styles and script objects begin empty; the stemmer's tables and
     // the system palette are read when first used.
@@ -202,6 +208,12 @@ int RunToTheEnd(const std::string& commandLine) {
 }
 
 }  // namespace
+
+void ReadCodePage() {
+    InitSettingsFile(false);
+    const std::string unknown = platform::ChooseCodePage(ReadSetting("System", "CodePage"));
+    if (!unknown.empty()) WriteErrorLog("Start", "There is no code page " + unknown + '.');
+}
 
 int RunPlayer(const std::string& commandLine) {
     int exitCode = 0;

@@ -10,6 +10,9 @@
 
 namespace player {
 
+// Chooses the code page that the settings ask for. First of all: the command line is a text already.
+void ReadCodePage();
+
 // The whole command line is the path of the first piece; without one, or when it does not open, the player asks.
 // Returns the exit code.
 int RunPlayer(const std::string& commandLine);

@@ -1,6 +1,8 @@
 // q6play [PIECE]: starts the machine and the player on it.
+#include <cstdio>
 #include <filesystem>
 #include <string>
+#include <string_view>
 
 #include "platform/desktops/machine.h"
 #include "platform/system/codepage.h"
@@ -24,9 +26,20 @@ std::string CommandLine(int count, char** arguments) {
     return platform::AnsiFromUtf8(line);
 }
 
+constexpr const char* kUsage =
+    "Usage: q6play [PIECE]\n\n"
+    "Plays a packaged piece (*.q6r); without one it asks for a file. Ctrl+Q ends the piece.\n"
+    "README.md names the settings and the variables.\n";
+
 }  // namespace
 
 int main(int count, char** arguments) {
+    const std::string_view first = count > 1 ? arguments[1] : "";
+    if (first == "--help" || first == "-h") {
+        std::fputs(kUsage, stdout);
+        return 0;
+    }
     platform::Machine machine(platform::OptionsFromEnvironment());
+    player::ReadCodePage();
     return player::RunPlayer(CommandLine(count, arguments));
 }

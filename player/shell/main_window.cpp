@@ -5,10 +5,12 @@
 #include "platform/controls/menus.h"
 #include "player/core/player_state.h"
 #include "player/core/resources.h"
+#include "player/display/drawing/bitmap_cache.h"
+#include "player/display/drawing/piece_palette.h"
+#include "player/display/objects/screen_pass.h"
 #include "player/display/presentation_window.h"
-#include "player/engine/buttons/menus.h"
-#include "player/engine/playing/sound_channel.h"
 #include "player/engine/responses/keys.h"
+#include "player/engine/responses/menus.h"
 #include "player/engine/state/run_state.h"
 #include "player/media/ole/ole_embedded.h"
 #include "player/shell/client_requests.h"
@@ -106,6 +108,13 @@ void ReturnToProgram(WindowId window) {
     if (popup != window && !IsWindowVisible(popup)) SetActiveWindow(window);
 }
 
+// What was drawn for the screen's old colours is drawn anew for the new ones.
+void TakePaletteChange(WindowId by) {
+    FlushBitmapCache();
+    ScreenInvalidateRect(ClientRect(), kBottomPass);
+    OnPaletteChanged(by);
+}
+
 int AnswerOpenFileQuestion(std::string_view path) {
     constexpr int kNotOpen = 2;
     FileSpec file(path);
@@ -136,11 +145,10 @@ LResult MainWndProc(WindowId window, MessageNumber message, WParam wParam, LPara
                 PostQuitMessage(0);
             }
             return 0;
-        case kWmTimer: PumpSound(); break;  // no task runs while a menu is open or the window is dragged
         case kWmSetFocus: HandOnFocus(static_cast<WindowId>(wParam)); return 0;
-        case kWmActivateApp:
-            if (wParam != 0) ReturnToProgram(window);
-            return 0;
+        case kWmActivateApp: wParam != 0 ? ReturnToProgram(window) : OnDeactivatePalette(); return 0;
+        case kWmQueryNewPalette: OnQueryNewPalette(); return 1;
+        case kWmPaletteChanged: TakePaletteChange(static_cast<WindowId>(wParam)); return 0;
         case kWmNcActivate: return Activate(window, wParam, lParam);
         case kWmGetMinMaxInfo: PresentationMinMaxInfo(*reinterpret_cast<MinMaxInfo*>(lParam)); return 0;
         case kWmNcLButtonDown: return PressFrame(window, message, wParam, lParam);

@@ -1,11 +1,14 @@
 #include "player/shell/message_loop.h"
 
+#include <algorithm>
+
 #include "platform/controls/dialogs.h"
+#include "platform/system/clock.h"
 #include "player/core/player_state.h"
 #include "player/engine/responses/hot_keys.h"
 #include "player/engine/responses/keys.h"
-#include "player/engine/state/clocks.h"
 #include "player/engine/state/tasks.h"
+#include "player/engine/walk/clocks.h"
 #include "player/engine/walk/idle.h"
 #include "player/engine/walk/kernel.h"
 #include "player/shell/partner.h"
@@ -103,6 +106,31 @@ bool IsInput(MessageNumber number) {
            (number >= kWmNcMouseMove && number <= kWmNcMButtonDblClk);
 }
 
+// Of any button, on the presentation or its frame.
+bool IsPressOrRelease(const Message& message) {
+    return message.window == GetMainWindow() &&
+           ((message.message > kWmMouseMove && message.message <= kWmMButtonDblClk) ||
+            (message.message > kWmNcMouseMove && message.message <= kWmNcMButtonDblClk));
+}
+
+// A press or release that has waited is judged by what the walk stops at, once all that came before is answered. A walk
+// that seems never to rest is not asked for that again.
+void LetWalkRestBeforePress() {
+    constexpr uint32_t kPatience = 500;
+    constexpr uint32_t kLongestStep = 4;  // a longer one is a picture or a transition, and no loop
+    static uint32_t worked = 0;           // milliseconds in vain
+    auto isAtWork = [] { return !PlayerIsQuitting() && (KernelIsBusy() || KeyIsWaiting()); };
+    Message message;
+    while (isAtWork() && worked < kPatience && PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep) &&
+           IsPressOrRelease(message)) {
+        const uint32_t start = ClockMs();
+        const bool rests = ExecIdleStep(kAllTasks);
+        worked += std::min(ClockMs() - start, kLongestStep);
+        if (rests) break;
+    }
+    if (!KernelIsBusy()) worked = 0;
+}
+
 }  // namespace
 
 bool IsComposingDeadKey() { return deadKey.composing && deadKey.letterDown; }
@@ -137,6 +165,7 @@ int RunMessageLoop() {
     while (GetMessage(message)) {
         DispatchPlayerMessage(message);
         ExecIdleLoop(kAllTasks);
+        LetWalkRestBeforePress();
         if (PlayerIsQuitting() && IsWindow(GetMainWindow())) {
             NotifyPartnerWindow(false);
             ClosePresentation();

@@ -2,7 +2,8 @@
 // is: a form's that is open, or the window's that has the focus. It also follows accents that are composed from
 // two keys, whose parts nobody else may see.
 //
-// After each message ExecIdleLoop works until the next one waits or the player may sleep.
+// After each message ExecIdleLoop works until the next one waits or the player may sleep. Before a press or a release
+// the walk comes to its rest, so that what the learner does meanwhile is judged in its turn.
 #pragma once
 
 #include "platform/windows/messages.h"

@@ -110,7 +110,7 @@ PartnerAnswer CallPartner(uint16_t function, std::span<const ScriptValue> argume
     if (PartnerWindow() == kNoWindow) return {ScriptError::kNoTarget, {}};
     Answer answer = SendAuthoringCommand(function, arguments);
     answer.values.resize(kAnswerSlots);
-    if (SysFuncHasFlag(function, kFunctionSetsIoStatus))
+    if (SysFuncHasFlag(function, kSetsIoStatus))
         KeepVariable(VariableId("IOStatus"), ValueToInteger(answer.values[kIoStatus]));
     if (answer.status >= ScriptError::kNoTarget && answer.status <= ScriptError::kTargetToolbox) {
         ShowMessage(kWizardQuits,
@@ -132,9 +132,9 @@ ScriptError RunFunction(const PartnerRecordHead& head, std::span<const uint8_t> 
     if (error != ScriptError::kNone) return error;
 
     results[kResult] = CallSysFunc(Root(), function, arguments);
-    if (SysFuncHasFlag(function, kFunctionSetsIoStatus))
+    if (SysFuncHasFlag(function, kSetsIoStatus))
         results[kIoStatus] = GetSysVarValue(Root(), 0, VariableId("IOStatus"));
-    if (!SysFuncHasFlag(function, kFunctionSetsEvalStatus)) return ScriptError::kNone;
+    if (!SysFuncHasFlag(function, kSetsEvalStatus)) return ScriptError::kNone;
     results[kEvalMessage] = GetSysVarValue(Root(), 0, VariableId("EvalMessage"));
     return static_cast<ScriptError>(ValueToInteger(GetSysVarValue(Root(), 0, VariableId("EvalStatus"))));
 }

@@ -10,8 +10,9 @@
 #include "player/display/objects/screen_pass.h"
 #include "player/display/pictures/pictures.h"
 #include "player/display/presentation_window.h"
-#include "player/engine/buttons/cursor_areas.h"
 #include "player/engine/playing/sound_channel.h"
+#include "player/engine/plugins/tracking.h"
+#include "player/engine/responses/cursor_areas.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/walk/idle.h"
@@ -64,8 +65,7 @@ std::optional<FileSpec> AskForLibrary(const std::string& library) {
 void ShowRecordsFailure(const FileSpec& records, ErrorCode error) {
     std::string reason = records.Path().starts_with("C:") ? platform::UserFolderFailure() : "";
     if (reason.empty()) {
-        if (error == ErrorCode::kDiskNotReady)
-            return;  // the learner has been asked for the disk, and declined
+        if (error == ErrorCode::kDiskNotReady) error = ErrorCode::kNoSuchPath;  // it has no text of its own
         bool isInUse = FileInUseByOtherInstance(records, true) == ErrorCode::kOpenElsewhere;
         reason = FileErrorText(isInUse ? ErrorCode::kOpenElsewhere : error);
     }
@@ -74,8 +74,10 @@ void ShowRecordsFailure(const FileSpec& records, ErrorCode error) {
 
 void Present(unsigned openFlags) {
     platform::WindowId window = platform::GetMainWindow();
+    // An icon cannot be given the size that the piece needs.
+    if (platform::IsMinimized(window))
+        platform::SendMessage(window, platform::kWmSysCommand, platform::kScRestore, 0);
     platform::SetWindowText(window, GetPieceTitle());
-    platform::GrowScreen(ScreenSizeForPiece());
     SetBackgroundColor(PieceWindowColor());
     SetPresentationCaption(true);  // the piece before may have gone without
     ApplyPresentationWindowStyle(window, (openFlags & kKeepWindowPlace) != 0);
@@ -85,6 +87,7 @@ void Present(unsigned openFlags) {
     if ((openFlags & kDontRunResumeIcon) == 0) RunResumeIcon();
     OleLoadLibraries();
     OleCreateDocument();
+    KickIdleTimer();  // a window out of sight gets no message that would set the walk going
 }
 
 }  // namespace
@@ -99,6 +102,7 @@ void InitPieceHost() {
     host.recordsFile = LocateRecordsFile;
     host.openRecordSession = OpenRecordSession;
     host.newRecordSession = NewRecordSession;
+    host.pieceMarkOf = PieceMarkOf;
     host.closeRecordSession = CloseRecordSession;
     host.afterClosing = [](bool) {
         ForgetPiecePictures();
@@ -129,6 +133,7 @@ void ClosePresentation() {
         LeaveEnteredArea();
         // A session that cannot be saved must not keep the learner from leaving.
         static_cast<void>(SaveRecordSession(false));
+        FinishTrackingOnClose();
         BroadcastRunState(RunStateEvent::kWindowClosing);
         ClosePiece();
     }

@@ -78,12 +78,12 @@ std::optional<LResult> HandlePresentationMessage(WindowId window, MessageNumber 
         SaveResumeState();
     }
     TellPlace(message);
-    if (!KernelIsPaused()) TellInput(window, message, wParam, lParam);
+    if (!RunIsPaused()) TellInput(window, message, wParam, lParam);
     return std::nullopt;
 }
 
 void TellPieceOfComposedKey(const Message& character) {
-    if (!PieceIsOpen() || KernelIsPaused() || character.window != GetMainWindow()) return;
+    if (!PieceIsOpen() || RunIsPaused() || character.window != GetMainWindow()) return;
     QueueKeyRecord({KeyEvent::Kind::kDown, CharacterOf(character.wParam), WasKeyDown(character.lParam)});
 }
 

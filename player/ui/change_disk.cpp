@@ -4,6 +4,7 @@
 #include "player/core/format.h"
 #include "player/core/internal_error.h"
 #include "player/ui/dialog_items.h"
+#include "player/ui/input_polling.h"
 #include "player/ui/player_window.h"
 
 namespace player {
@@ -39,7 +40,7 @@ bool AskForDisk(const std::string& fileName, char drive) {
     MissingDisk disk{fileName, drive};
     intptr_t answer = RunModalDialog(kChangeDisk, ChangeDiskProc, reinterpret_cast<LParam>(&disk));
     if (answer < 0) ReportInternalError("fs_w", 3116);
-    return answer != kIdCancel;
+    return answer != kIdCancel && !IsClosingAskedFor();  // else a lost disk would keep the player from ending
 }
 
 }  // namespace player

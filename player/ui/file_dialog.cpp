@@ -43,13 +43,13 @@ void RememberFolder(FolderSetting setting, const std::string& path) {
     // A folder that cannot be remembered is only less convenient the next time.
     static_cast<void>(WriteSetting(LoadResString(kFolderKeys),
                                    LoadResString(static_cast<int>(setting), kFolderKeys),
-                                   path.substr(0, path.rfind('\\') + 1)));
+                                   path.substr(0, AnsiFindLast(path, "\\") + 1)));
 }
 
 std::vector<std::string> SplitFilters(std::string_view text) {
     std::vector<std::string> filters;
     while (!text.empty()) {
-        size_t end = text.find('|');
+        size_t end = AnsiFind(text, "|");
         filters.emplace_back(text.substr(0, end));
         text.remove_prefix(end == std::string_view::npos ? text.size() : end + 1);
     }

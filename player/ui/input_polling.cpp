@@ -1,6 +1,6 @@
 #include "player/ui/input_polling.h"
 
-#include "platform/windows/closing.h"
+#include "platform/windows/long_work.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/windows.h"
 #include "player/core/player_state.h"
@@ -31,10 +31,10 @@ bool IsClosingAskedFor() {
            ClosingEventWaits();
 }
 
-bool CheckEscapeKey(WindowId window) {
-    Message message;
-    return PeekMessage(message, window, kWmKeyDown, kWmKeyDown, Peek::kKeep) && message.wParam == kVkEscape &&
-           PeekMessage(message, window, kWmKeyDown, kWmKeyDown, Peek::kRemove);
+bool CheckEscapeKey(WindowId window) { return TakeKeyPress(window, kVkEscape); }
+
+bool LearnerGivesUp() {
+    return CheckEscapeKey(kNoWindow) || IsBreakKeyPressed() || ControlKeyWaits('Q') || IsClosingAskedFor();
 }
 
 bool IsMouseStillDown() {
@@ -43,11 +43,6 @@ bool IsMouseStillDown() {
            !PeekMessage(message, kNoWindow, kWmLButtonDown, kWmLButtonDblClk, Peek::kKeep) &&
            !PeekMessage(message, kNoWindow, kWmNcLButtonDown, kWmNcLButtonDblClk, Peek::kKeep) &&
            GetAsyncKeyState(kVkLButton) < 0;  // a release outside every window is no message
-}
-
-void YieldToSystem() {
-    Message message;
-    PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep);
 }
 
 }  // namespace player

@@ -11,13 +11,13 @@ bool IsBreakKeyPressed();
 // The player is ending, or a request to close it waits. Nothing is taken or carried out.
 bool IsClosingAskedFor();
 
-// The next key press that waits for the window is Esc; it is taken. Other keys and the mouse stay in the queue.
+// A press of Esc waits for the window; it is taken. Other keys and the mouse stay in the queue.
 bool CheckEscapeKey(platform::WindowId window);
+
+// Whether a wait for the network is to end: by Esc, Ctrl+Break, or what closes the player.
+bool LearnerGivesUp();
 
 // The left button is held, and nothing that it did since waits in the queue.
 bool IsMouseStillDown();
-
-// Takes new input into the queue and shows what was drawn, so that desktop and player stay in touch.
-void YieldToSystem();
 
 }  // namespace player

@@ -39,6 +39,7 @@ platform::Rect WindowRectForClient(uint32_t style, bool hasMenu, platform::Point
 
 // Moves a rectangle of the main window's client coordinates so that a strip of it stays within reach there. One
 // that lies far off is first brought back to the screen when `alsoOnScreen` is set.
+// Nothing in the player uses this.
 platform::Rect KeepRectNearMainClient(platform::Rect rect, bool alsoOnScreen);
 
 // These change neither size nor order nor activation.

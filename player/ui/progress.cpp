@@ -30,9 +30,11 @@ struct Progress {
     bool wantsToStop = false;
     int fullHeight = 0;
 } progress;
+bool isPumping = false;  // the operation is under way, and hears of the wish
 
 LResult ProgressProc(WindowId, MessageNumber message, WParam wParam, LParam) {
     bool stops = (message == kWmCommand && wParam == kStopButton) || IsCloseCommand(message, wParam);
+    if (stops && !isPumping) CloseProgressDialog();  // an operation that has ended left it open
     if (stops) progress.wantsToStop = true;
     return stops;
 }
@@ -80,6 +82,10 @@ void CloseProgressDialog() {
 }
 
 bool PumpProgressMessages() {
+    struct Pumping {
+        const bool before = std::exchange(isPumping, true);
+        ~Pumping() { isPumping = before; }
+    } pumping;
     Message message;
     while (!progress.wantsToStop && PeekMessage(message, kNoWindow, 0, 0, Peek::kRemove)) {
         if (message.message == kWmQuit) {

@@ -116,7 +116,7 @@ void DrawTitle(Canvas& canvas, const Rect& strip, std::string title, bool active
     canvas.state.backMode = BackMode::kTransparent;
     canvas.state.textColor = GetSysColor(active ? kColorCaptionText : kColorInactiveCaptionText);
     int x = strip.left + (strip.width() - font->TextWidth(title)) / 2;
-    int y = strip.top + (GetStrSettings().JapaneseRules() ? 1 : -1);
+    int y = strip.top + (GetStrSettings().language == 'J' ? 1 : -1);
     canvas.IntersectClip(strip);
     canvas.TextOut({x, y}, title);
 }
@@ -192,7 +192,7 @@ void FollowPlayer(WindowId window, bool playerIsActive) {
 
 int WindoidCaptionHeight() {
     static const int height =
-        GetBuiltinFont(kCaptionFont)->metrics().height + (GetStrSettings().JapaneseRules() ? 3 : 1);
+        GetBuiltinFont(kCaptionFont)->metrics().height + (GetStrSettings().language == 'J' ? 3 : 1);
     return height;
 }
 

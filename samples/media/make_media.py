@@ -15,6 +15,11 @@ def mix(a, b, share):
     return tuple(x + (y - x) * share for x, y in zip(a, b))
 
 
+PAIRS = [(CARD, CORAL), (CARD, TEAL), (CARD, INK), (TEAL, CORAL)]
+MILL = [CARD, CORAL, TEAL, INK] + [mix(a, b, step / 4) for a, b in PAIRS for step in (1, 2, 3)]
+PAGES = [bytes.fromhex(color) for color in "FBF8F1 667080 B9B2A2 DDD5C2 F2B95E D48F28 CFE3E2 98A4B8".split()]
+
+
 def landscape(name, zenith, horizon, sun, sun_color, far, near):
     width, height = 432, 192
     pixels = bytearray()
@@ -29,8 +34,10 @@ def landscape(name, zenith, horizon, sun, sun_color, far, near):
                 ridge += 4 * math.sin(x / (19 + 9 * hill) + hill)
                 color = mix(color, mix(far, near, hill / 3), y - ridge)
             pixels += bytes(round(part) for part in color)
+    found = [tuple(pixels[i:i + 3]) for i in range(0, len(pixels), 3)]
     subprocess.run(["cjpeg", "-quality", "92", "-sample", "1x1", "-optimize", "-outfile", FOLDER / name],
                    input=b"P6 %d %d 255\n" % (width, height) + pixels, check=True)
+    return found
 
 
 def mill_color(x, y, turn):
@@ -50,17 +57,15 @@ def mill_color(x, y, turn):
 
 def mill(name, turn):
     side = 96
-    pairs = [(CARD, CORAL), (CARD, TEAL), (CARD, INK), (TEAL, CORAL)]
-    palette = [CARD, CORAL, TEAL, INK] + [mix(a, b, step / 4) for a, b in pairs for step in (1, 2, 3)]
 
     def index(x, y):
         samples = [mill_color(x + i / 4, y + j / 4, turn) for i in range(4) for j in range(4)]
         mean = [sum(parts) / 16 for parts in zip(*samples)]
-        return min(range(16), key=lambda n: math.dist(palette[n], mean))
+        return min(range(16), key=lambda n: math.dist(MILL[n], mean))
 
     rows = bytes(index(x, y) << 4 | index(x + 1, y) for y in reversed(range(side)) for x in range(0, side, 2))
     head = struct.pack("<IiiHHIIiiII", 40, side, side, 1, 4, 0, len(rows), 0, 0, 16, 0)
-    head += b"".join(bytes((round(b), round(g), round(r), 0)) for r, g, b in palette)
+    head += b"".join(bytes((round(b), round(g), round(r), 0)) for r, g, b in MILL)
     start = 14 + len(head)
     (FOLDER / name).write_bytes(struct.pack("<2sIII", b"BM", start + len(rows), 0, start) + head + rows)
 
@@ -81,8 +86,31 @@ def chime(name):
         file.writeframes(b"".join(struct.pack("<h", sample(n / rate)) for n in range(int(rate * seconds))))
 
 
-landscape("day.jpg", (126, 190, 200), (248, 238, 208), (110, 52), (255, 252, 235), (150, 196, 180), (22, 104, 112))
-landscape("dusk.jpg", (44, 58, 96), (240, 150, 84), (316, 92), (255, 226, 150), (186, 92, 78), INK)
+def reduced(colors, count):
+    """So many colours that stand for all of these: the box with the widest side is halved until there are enough."""
+    boxes = [sorted(set(colors))]
+
+    def widest(box):
+        return max((max(part) - min(part), side) for side, part in enumerate(zip(*box)))
+
+    while len(boxes) < count:
+        box = max(boxes, key=widest)
+        boxes.remove(box)
+        side = widest(box)[1]
+        box.sort(key=lambda color: color[side])
+        boxes += [box[:len(box) // 2], box[len(box) // 2:]]
+    return [tuple(sum(part) / len(box) for part in zip(*box)) for box in boxes]
+
+
+def palette(name, colors):
+    """For a screen of 256 colours, of which the system keeps 20."""
+    entries = b"".join(bytes((*map(round, color), 0)) for color in colors)
+    (FOLDER / name).write_bytes(struct.pack("<HH", 0x300, len(colors)) + entries)
+
+
+day = landscape("day.jpg", (126, 190, 200), (248, 238, 208), (110, 52), (255, 252, 235), (150, 196, 180), (22, 104, 112))
+dusk = landscape("dusk.jpg", (44, 58, 96), (240, 150, 84), (316, 92), (255, 226, 150), (186, 92, 78), INK)
 for frame in range(6):
     mill(f"mill{frame + 1}.bmp", frame / 6)
 chime("chime.wav")
+palette("colors", PAGES + [AMBER] + MILL + reduced(day, 70) + reduced(dusk, 141))

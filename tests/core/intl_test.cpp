@@ -4,6 +4,7 @@
 
 #include "player/core/str.h"
 #include "player/core/time_stamp.h"
+#include "tests/japanese_texts.h"
 #include "tests/platform/test_drives.h"
 
 namespace player {
@@ -29,6 +30,15 @@ TEST_F(Intl, Separators) {
     EXPECT_EQ(StrNormalizeNumber("3,5"), "3.5");
     Write("sDecimal=" + std::string(300, 'x'));  // as long as it likes
     EXPECT_EQ(GetIntlSeparators().decimalSet, std::string(300, 'x') + '.');
+}
+
+TEST_F(Intl, WideSignsOfNumbers) {
+    JapaneseTexts japanese;
+    InitIntlSeparators();
+    auto normal = [](std::string_view number) { return StrNormalizeNumber(platform::AnsiFromUtf8(number)); };
+    EXPECT_EQ(normal("＋１"), "+1");
+    EXPECT_EQ(normal("ー１．５"), "-1.5");  // the minus key of one who types kana
+    EXPECT_EQ(normal("－１"), "-1");
 }
 
 TEST_F(Intl, DatesAndTimes) {

@@ -4,6 +4,7 @@
 #include "player/core/format.h"
 #include "player/core/str.h"
 #include "player/core/str_width.h"
+#include "tests/japanese_texts.h"
 
 namespace player {
 namespace {
@@ -91,8 +92,7 @@ TEST(Str, Comparing) {
 
 class DoubleByte : public testing::Test {
  protected:
-    void SetUp() override { SetStrSettings({.doubleByte = true, .language = 'J'}); }
-    void TearDown() override { SetStrSettings({}); }
+    JapaneseTexts japanese_;
 };
 
 TEST_F(DoubleByte, CharactersAreNeverCut) {

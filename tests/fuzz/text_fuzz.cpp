@@ -1,13 +1,13 @@
 // Any bytes as a packed text, a style record or a font map, by the first of them. What is accepted is then drawn, edited
 // and stored again.
 #include "platform/windows/messages.h"
-#include "player/core/str.h"
 #include "player/text/editing/embedded_text.h"
 #include "player/text/editing/packed_text.h"
 #include "player/text/editing/text_input.h"
 #include "player/text/editing/text_paint.h"
 #include "player/text/editing/text_scroll.h"
 #include "player/text/styles/font_map.h"
+#include "tests/japanese_texts.h"
 #include "tests/text/test_styles.h"
 
 using namespace player;
@@ -44,7 +44,8 @@ void Swap(std::span<const uint8_t> bytes, void (*convert)(ByteSwapper&)) {
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (size == 0) return 0;
     std::span<const uint8_t> bytes(data + 1, size - 1);
-    SetStrSettings({(data[0] & 4) != 0, 'J'});
+    std::optional<JapaneseTexts> japanese;
+    if ((data[0] & 4) != 0) japanese.emplace();
     FreeStyleList(kPieceSlot);
     ResetFontMap();
     if (data[0] % 4 == 0) {

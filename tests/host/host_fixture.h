@@ -7,9 +7,9 @@
 #include <memory>
 #include <string>
 
+#include "player/host/registry/instance.h"
+#include "player/host/registry/player_classes.h"
 #include "player/host/registry/session.h"
-#include "player/host/runtime/instance.h"
-#include "player/host/services/player_classes.h"
 #include "tests/platform/test_drives.h"
 #include "tests/test_folders.h"
 

@@ -1,7 +1,10 @@
 // The whole program from outside: how it starts, what it shows and how it ends.
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "tests/shell/rehearsed_player.h"
+#include "tests/store/test_pieces.h"
 
 namespace {
 
@@ -42,6 +45,32 @@ TEST_F(PlayerTest, EverySystemFunctionAndVariableHasItsHandler) {
     RehearsedPlayer::Run run = player.Play("", "--missing");
     EXPECT_EQ(run.status, 0);
     EXPECT_EQ(run.output, "");
+}
+
+TEST_F(PlayerTest, ThePieceViewerShowsPiecesAndWhatIsLeftOfThem) {
+    const player::Bytes piece = MakeTestPiece(R"(
+piece "Viewed"
+display "Logo"
+    text 10,10 90,30 "Some words"
+wait "Key"
+    ends_by_key
+)");
+    player.program = BinariesFolder() + "/show_piece";
+    auto show = [&](size_t size, const std::string& arguments, int status) {
+        player.Write("A.Q6R", {piece.begin(), piece.begin() + static_cast<ptrdiff_t>(size)});
+        RehearsedPlayer::Run run = player.Play("", "A.Q6R" + arguments);
+        EXPECT_EQ(run.status, status) << run.output;
+        return run.output;
+    };
+    const std::string whole = show(piece.size(), "", 0);
+    EXPECT_THAT(whole, HasSubstr("piece title \"Viewed\""));
+    EXPECT_THAT(whole, HasSubstr("7 display \"Logo\"\n"));
+    EXPECT_THAT(whole, HasSubstr("8 wait \"Key\", ends_by_key\n"));
+    const std::regex picture(" +(\\d+) .* picture\n");
+    std::smatch found;
+    ASSERT_TRUE(std::regex_search(whole, found, picture));
+    EXPECT_THAT(show(piece.size(), " record " + found[1].str(), 0), HasSubstr("Some words"));
+    EXPECT_THAT(show(piece.size() / 2, "", 1), HasSubstr("error 5000"));
 }
 
 TEST_F(PlayerTest, ADamagedPieceIsToldAndAnotherAskedFor) {
@@ -100,12 +129,19 @@ TEST_F(PlayerTest, SettingsBesideTheProgramComeBeforeThoseInTheWindowsFolder) {
     EXPECT_FALSE(player.Has("piece.png"));
 }
 
-TEST_F(PlayerTest, WithoutADisplayItSaysSo) {
-    std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY -u SDL_VIDEODRIVER Q6_HOME='" +
-                          player.Path("c") + "' '" + player.program + "' >'" + player.Path("output") +
-                          "' 2>&1";
-    EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), 1);
-    EXPECT_THAT(player.Read("output"), HasSubstr("no display"));
+TEST_F(PlayerTest, WithoutADisplayItSaysSoButStillHelps) {
+    const struct {
+        std::string arguments;
+        int status;
+        std::string output;
+    } kCases[] = {{"", 1, "no display"}, {"--help", 0, "Usage: q6play"}};
+    for (const auto& [arguments, status, output] : kCases) {
+        std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY -u SDL_VIDEODRIVER Q6_HOME='" +
+                              player.Path("c") + "' '" + player.program + "' " + arguments + " >'" +
+                              player.Path("output") + "' 2>&1";
+        EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), status);
+        EXPECT_THAT(player.Read("output"), HasSubstr(output));
+    }
 }
 
 }  // namespace

@@ -25,17 +25,23 @@ class InputPollingTest : public testing::Test {
     WindowId window;
 };
 
-TEST_F(InputPollingTest, EscIsTakenOnlyWhenItIsTheNextKey) {
+TEST_F(InputPollingTest, EscIsTakenFromBehindWhatKeepsItsTurn) {
     screen.Press({5, 5});
     screen.Key('A', "a");
     EXPECT_FALSE(CheckEscapeKey(window));
-    EXPECT_TRUE(Waits(kWmKeyDown));
-    screen.Run();
-    screen.Press({5, 5});
     screen.Key(kVkEscape);
     EXPECT_TRUE(CheckEscapeKey(window));
     EXPECT_FALSE(CheckEscapeKey(window));
-    EXPECT_TRUE(Waits(kWmLButtonDown)) << "the mouse keeps its turn";
+    EXPECT_TRUE(Waits(kWmLButtonDown));
+    EXPECT_TRUE(Waits(kWmKeyDown));
+}
+
+TEST_F(InputPollingTest, AWaitIsGivenUpByTheKeyThatQuits) {
+    screen.Key('Q', "q");
+    EXPECT_FALSE(LearnerGivesUp());
+    screen.Key('Q', "", {kVkControl});
+    EXPECT_TRUE(LearnerGivesUp());
+    EXPECT_TRUE(LearnerGivesUp()) << "it stays for the piece";
 }
 
 TEST_F(InputPollingTest, BreakForgetsTheOtherInput) {

@@ -73,6 +73,20 @@ TEST_F(ProgressTest, StopIsToldOnce) {
     CloseProgressDialog();
 }
 
+TEST_F(ProgressTest, OneThatWasLeftOpenClosesWithTheProgram) {
+    RegisterClass({"any", DefWindowProc, 0, 0, 0, kColorWindow});
+    const WindowId main = CreateWindow("any", "", kWsPopup | kWsVisible, {0, 0, 99, 99}, kNoWindow, 0, 0);
+    SetMainWindow(main);
+    SetActiveWindow(main);
+    ASSERT_TRUE(ShowProgressDialog("Reading", 0, 10, true, ProgressForm::kPlugins));
+    InputEvent close;
+    close.kind = InputEvent::kCloseBox;
+    PutInput(close);
+    screen.Run();
+    EXPECT_FALSE(IsWindow(main));
+    EXPECT_TRUE(PumpProgressMessages()) << "should the operation go on after all";
+}
+
 TEST_F(ProgressTest, TheWaitCursorComesOnlyInALongWait) {
     auto isShown = [](int number) { return GetCursor() == LoadCursor(number); };
     auto wait = [](uint32_t milliseconds) {

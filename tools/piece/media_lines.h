@@ -1,6 +1,6 @@
 // Images and sounds in a piece's text. `image` stands below an icon that shows something, `audio` below a sound icon:
 //
-//     image 10,10 110,60 linked "ART\LOGO.GIF"          # a file that the player looks for
+//     image 10,10 110,60 linked "ART\\LOGO.GIF"         # a file that the player looks for
 //     image 10,10 110,60 named "folder ^ name"          # likewise, by an expression
 //     image 10,10 110,60 embedded GIF file "logo.gif"   # in the picture; or `data "NAME"`
 //     audio stored WAV file "bell.wav"                  # in records of the piece

@@ -1,5 +1,6 @@
 #include "tools/piece/piece_text.h"
 
+#include <algorithm>
 #include <cctype>
 #include <charconv>
 
@@ -114,7 +115,8 @@ std::vector<Token> ParseTokens(const Line& line) {
 
 std::string BlockText(const Line& line) {
     std::string text;
-    if (!line.block.empty()) AppendLines(line.block, line.block.front().indent, text);
+    if (line.block.empty()) return text;
+    AppendLines(line.block, std::ranges::min(line.block, {}, &Line::indent).indent, text);
     return text;
 }
 

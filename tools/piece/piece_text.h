@@ -25,7 +25,7 @@ struct Line {
 struct Token {
     enum class Kind { kWord, kNumber, kReal, kText, kSign };
     Kind kind = Kind::kWord;
-    std::string text;  // of texts without quotes, in code page 1252
+    std::string text;  // of texts without quotes, as the piece will hold them
     int64_t number = 0;
     double real = 0;
 };

@@ -10,6 +10,7 @@
 #include "tools/piece/motion_lines.h"
 #include "tools/piece/page_lines.h"
 #include "tools/piece/picture_view.h"
+#include "tools/piece/script_view.h"
 #include "tools/piece/text_lines.h"
 
 namespace piece {
@@ -100,7 +101,9 @@ void PrintIconItems(NodeId icon, Owners owners) {
         const ItemName* name = FindItem(id, owners);
         std::printf("item %u, %zu bytes%s\n", unsigned{id}, data.size(),
                     name ? (": " + std::string(name->word)).c_str() : "");
-        if (!PrintBy(kItemPrinters, id, icon, data, 2)) PrintHex(data, 2);
+        const bool isPrinted = name && name->isExpression ? PrintScript(icon, data, 2)
+                                                          : PrintBy(kItemPrinters, id, icon, data, 2);
+        if (!isPrinted) PrintHex(data, 2);
         return true;
     });
     PrintSearchData(icon);

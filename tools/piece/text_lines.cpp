@@ -153,9 +153,9 @@ std::string Paragraphs(const std::vector<Line>& lines) {
         }
         if (!lines[i].block.empty())
             throw TextError{lines[i].number + 1, "the lines of a text stand below each other"};
-        source += platform::AnsiFromUtf8(lines[i].text);
+        source += lines[i].text;
     }
-    return source;
+    return platform::AnsiFromUtf8(source);
 }
 
 // Turns text with tags and expressions into characters, runs and spans.
@@ -167,9 +167,12 @@ class TextComposer {
     void Compose(std::string_view source) {
         const int ownStyle = text_.runs.front().style;
         while (!source.empty()) {
-            char character = source.front();
-            source.remove_prefix(1);
-            if (character == '<') {
+            std::string_view whole = source.substr(0, platform::AnsiCharLength(source, 0));
+            char character = whole.front();
+            source.remove_prefix(whole.size());
+            if (whole.size() > 1) {
+                text_.text += whole;
+            } else if (character == '<') {
                 std::string name = TakeUpTo('>', source);
                 EndLink();
                 if (size_t colon = name.find(':'); colon != name.npos) {
@@ -180,8 +183,9 @@ class TextComposer {
             } else if (character == '{') {
                 Embed(TakeUpTo('}', source));
             } else if (character == '\\' && !source.empty()) {
-                text_.text += source.front() == 't' ? '\t' : source.front() == 'r' ? '\r' : source.front();
-                source.remove_prefix(1);
+                whole = source.substr(0, platform::AnsiCharLength(source, 0));
+                text_.text += whole == "t" ? "\t" : whole == "r" ? "\r" : whole;
+                source.remove_prefix(whole.size());
             } else {
                 text_.text += character;
             }
@@ -194,7 +198,7 @@ class TextComposer {
 
  private:
     std::string TakeUpTo(char closing, std::string_view& source) const {
-        size_t end = source.find(closing);
+        size_t end = platform::AnsiFind(source, {&closing, 1});
         if (end == source.npos) statement_.Fail(std::string("a closing ") + closing + " is missing");
         std::string inside(source.substr(0, end));
         source.remove_prefix(end + 1);
@@ -292,13 +296,14 @@ std::string TaggedText(const TextEditState& text) {
         auto embedded = std::ranges::find_if(text.spans, [at](const TextSpan& span) {
             return span.kind == SpanKind::kEmbedded && span.start == at && span.end > at;
         });
-        char character = text.text[at];
+        std::string_view character(&text.text[at], platform::AnsiCharLength(text.text, at));
         if (embedded != text.spans.end()) {
             tagged += "{item " + std::to_string(embedded->value) + '}';
             at = embedded->end - 1;
         } else {
             if (std::string_view("\t<{\\").find(character) != std::string_view::npos) tagged += '\\';
-            tagged += character == '\t' ? 't' : character;
+            tagged += character == "\t" ? "t" : character;
+            at += static_cast<int>(character.size()) - 1;
         }
     }
     return tagged;

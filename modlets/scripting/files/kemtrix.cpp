@@ -8,6 +8,7 @@
 #include "modlets/framework/script_call.h"
 #include "modlets/scripting/files/text_file.h"
 #include "platform/controls/dialogs.h"
+#include "platform/system/codepage.h"
 #include "platform/system/paths.h"
 #include "zel/services.h"
 
@@ -74,7 +75,6 @@ enum Method : int32_t {
 };
 
 constexpr size_t kLongestText = 256;  // of masks, titles and sets of characters
-constexpr int32_t kPathSize = 260;
 
 // "description,pattern,description,pattern"
 std::vector<std::string> FiltersOf(std::string_view mask) {
@@ -127,7 +127,10 @@ class KemtrixScript final : public ZelInterface<KemtrixScript, IZelMMXScript, Ke
                 file.status = FileStatus::kOk;
                 break;
             case kGetLength: answer(file.Length()); break;
-            case kWriteChar: file.Write({call.Text(1).data(), 1}); break;  // of an empty text, its zero
+            case kWriteChar:  // of an empty text, its zero
+                file.Write(
+                    {call.Text(1).data(), std::max<size_t>(platform::AnsiCharLength(call.Text(1), 0), 1)});
+                break;
             case kWriteString: file.Write(call.Text(1)); break;
             case kReadChar: answer(file.ReadCharacter()); break;
             case kReadLine: answer(file.ReadToken("", "\r")); break;
@@ -154,17 +157,17 @@ class KemtrixScript final : public ZelInterface<KemtrixScript, IZelMMXScript, Ke
     // As the piece finds its files, else as given. The piece's folder is the current one afterwards.
     std::string Locate(const std::string& name) {
         ZelRef<IZelPiece> piece;
-        char path[kPathSize];
+        char path[kZelPathSize];
         const bool isFound = !name.empty() && !data().file.isOpen() &&
                              data().Service<IZelHostPlayer>().GetPieceObject(piece.Out()) == ZelError::kOk &&
-                             piece->FindFile(name.c_str(), path, kPathSize) == ZelError::kOk;
+                             piece->FindFile(name.c_str(), path, kZelPathSize) == ZelError::kOk;
         return isFound ? path : name;
     }
 
     void Open(const std::string& name, int32_t mode) { data().file.Open(name, Locate(name), mode); }
 
     void Create(const std::string& name) {
-        if (name.find_first_of("\\/:") == name.npos)
+        if (platform::AnsiFind(name, "\\/:") == name.npos)
             Locate(name);  // so it is made where it will be looked for
         data().file.Create(name);
     }

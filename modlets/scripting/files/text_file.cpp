@@ -4,6 +4,8 @@
 #include <new>
 #include <utility>
 
+#include "platform/system/codepage.h"
+
 const char* FileStatusText(int32_t code) {
     constexpr std::pair<int32_t, const char*> kTexts[] = {
         {0, "OK"},
@@ -120,8 +122,11 @@ std::string TextFile::ReadUpTo(int32_t count) {
 
 std::optional<std::string> TextFile::ReadCharacter() {
     if (!MayRead()) return std::nullopt;
-    std::string character = ReadUpTo(1);
+    std::string character = ReadUpTo(platform::HasWideCharacters() ? 2 : 1);
     if (character.empty()) status = FileStatus::kAtEnd;
+    const size_t length = platform::AnsiCharLength(character, 0);
+    position -= static_cast<int32_t>(character.size() - length);
+    character.resize(length);
     return character;
 }
 

@@ -50,7 +50,7 @@ enum Method : int32_t {
 struct HestrowData : HostServices<IZelHostValue, IZelHostList> {
     using HostServices::HostServices;
     ZelError Prepare() { return ZelError::kOk; }  // its methods tell when a service is missing
-    std::optional<SecuritySettings> settings;     // from "new" on
+    std::optional<SecuritySettings> settings;     // from the first call on
 };
 
 class HestrowScript final : public ZelInterface<HestrowScript, IZelMMXScript, HestrowData> {
@@ -61,10 +61,9 @@ class HestrowScript final : public ZelInterface<HestrowScript, IZelMMXScript, He
         if (!data().HasAll()) return ZelError::kNoInterface;
         ScriptCall call(values(), *info);
         std::optional<SecuritySettings>& settings = data().settings;
-        if (!settings && info->method > kGetVersion && info->method <= kSaveToDisk)
-            return ZelError::kWrongState;
+        // An object that is back after a resume has never heard "new".
+        if (info->method == kNew || !settings) settings.emplace().Load(platform::ModulePathOf(kMessageTable));
         switch (info->method) {
-            case kNew: settings.emplace().Load(platform::ModulePathOf(kMessageTable)); break;
             case kGetVersion: call.Return(kSettingsVersion); break;
             case kSetTrustAll: settings->trustsAll = call.Integer(1) != 0; break;
             case kGetTrustAll: call.Return(settings->trustsAll); break;
@@ -75,7 +74,7 @@ class HestrowScript final : public ZelInterface<HestrowScript, IZelMMXScript, He
             case kSetTrustedUrls: return SetSites(call);
             case kGetTrustedUrls: return GetSites(call);
             case kSaveToDisk: return settings->Save() ? ZelError::kOk : ZelError::kNotSaved;
-            default: break;
+            default: break;  // "new" is done
         }
         return ZelError::kOk;
     }

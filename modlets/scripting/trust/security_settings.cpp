@@ -30,7 +30,7 @@ std::string_view HostOf(std::string_view site) {
     if (first == site.npos) return {};
     site.remove_prefix(site[first] == ':' ? first + 1 : first);
     if (site.starts_with("//")) site.remove_prefix(2);
-    return site.substr(0, site.find_first_of("/\\?"));
+    return site.substr(0, platform::AnsiFind(site, "/\\?"));
 }
 
 bool Covers(std::string_view listed, std::string_view site) {
@@ -40,10 +40,11 @@ bool Covers(std::string_view listed, std::string_view site) {
 }
 
 std::string OlderPath(std::string_view pluginPath) {
-    const auto folderOf = [](std::string_view path) { return path.substr(0, path.rfind('\\')); };
-    std::string_view folder = folderOf(pluginPath);
-    if (std::ranges::count(folder, '\\') >= 2) folder = folderOf(folderOf(folder));
-    return JoinPath(folder, "PREFS.INI");
+    const auto folderOf = [](std::string_view path) {
+        return path.substr(0, platform::AnsiFindLast(path, "\\"));
+    };
+    const std::string_view folder = folderOf(pluginPath), above = folderOf(folder);
+    return JoinPath(folderOf(above) == above ? folder : folderOf(above), "PREFS.INI");
 }
 
 class Tokens {
@@ -51,12 +52,13 @@ class Tokens {
     explicit Tokens(std::string_view text) : rest_(text.substr(0, text.find('\0'))) {}
 
     bool AtEnd() {
-        rest_.remove_prefix(std::min(rest_.find_first_not_of(kBlanks), rest_.size()));
+        while (!rest_.empty() && IsBlank(rest_)) rest_.remove_prefix(platform::AnsiCharLength(rest_, 0));
         return rest_.empty();
     }
     bool Take(std::string_view token) {
         if (AtEnd() || !BeginsWith(rest_, token)) return false;
-        if (rest_.size() > token.size() && !IsDelimiter(token.back()) && !IsDelimiter(rest_[token.size()]))
+        if (rest_.size() > token.size() && !IsDelimiter(token.substr(token.size() - 1)) &&
+            !IsDelimiter(rest_.substr(token.size())))
             return false;
         rest_.remove_prefix(token.size());
         return true;
@@ -78,8 +80,14 @@ class Tokens {
     }
 
  private:
-    static bool IsDelimiter(char character) {
-        return character == '=' || character == '#' || kBlanks.find(character) != kBlanks.npos;
+    // These two look at the first character.
+    static bool IsBlank(std::string_view text) {
+        constexpr char32_t kWideBlank = 0x3000;
+        return kBlanks.find(text[0]) != kBlanks.npos ||
+               platform::UnicodeFromAnsi(platform::AnsiCharAt(text, 0)) == kWideBlank;
+    }
+    static bool IsDelimiter(std::string_view text) {
+        return text[0] == '=' || text[0] == '#' || IsBlank(text);
     }
     std::string_view rest_;
 };

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/system/codepage.h"
 #include "platform/system/modules.h"
 
 namespace {
@@ -14,8 +15,8 @@ bool isStarted = false;
 platform::Module LoadLibrary() {
     const std::string ownFile = platform::ModulePathOf(kLibraryName);
     int error = 0;
-    const auto library =
-        platform::Module::Load(ownFile.substr(0, ownFile.rfind('\\') + 1) + kLibraryName, error);
+    const auto library = platform::Module::Load(
+        ownFile.substr(0, platform::AnsiFindLast(ownFile, "\\") + 1) + kLibraryName, error);
     return library ? library : platform::Module::Load(platform::ProgramFolder() + kLibraryName, error);
 }
 

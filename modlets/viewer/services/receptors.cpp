@@ -82,6 +82,9 @@ ZelBitmapInfo BitmapFor(const ZelPixelFormat& format) {
     return info;
 }
 
+// Readers fill up what a damaged file lacks, so a few bytes may claim an image of any size.
+constexpr int64_t kMostPixels = 100'000'000;
+
 class PixelReceptor final : public Receptor<PixelReceptor, IZelReceptorPixels, PixelDelivery> {
  public:
     using Receptor::Receptor;
@@ -106,6 +109,7 @@ class PixelReceptor final : public Receptor<PixelReceptor, IZelReceptorPixels, P
         bits_ = nullptr;
         depth_ = DepthOf(format);
         if (depth_ == 0 || format.width < 0 || format.height < 0) return ZelError::kUnsupportedFormat;
+        if (int64_t{format.width} * format.height > kMostPixels) return ZelError::kNoMemory;
         if (delivery_ == nullptr) return ZelError::kNotReady;
         delivery_->depth = depth_;
         IZelNativeImage& image = *delivery_->image;

@@ -24,13 +24,13 @@ std::shared_ptr<const Font> CreateTextFont(const Font& font) {
 }
 
 // Black on white, with its parts as wide as `wanted` says, times the scale.
-Surface DrawLarge(const Canvas& large, char character, const Parts& own, const Parts& wanted, int ascent,
-                  int height) {
+Surface DrawLarge(const Canvas& large, std::string_view character, const Parts& own, const Parts& wanted,
+                  int ascent, int height) {
     Surface drawn(Sum(own), height, 1);
     Canvas canvas(drawn);
     canvas.state.font = large.state.font;
     canvas.state.textAlign = kAlignBaseline;
-    canvas.TextOut({own[0], ascent}, {&character, 1}, drawn.bounds(), true);
+    canvas.TextOut({own[0], ascent}, character, drawn.bounds(), true);
 
     Surface fitted(kScale * Sum(wanted), height, 1);
     Canvas fitting(fitted);
@@ -76,11 +76,14 @@ int32_t RenderAntiAliasedText(Canvas& canvas, Point at, std::string_view text, Z
     source.kind = style == kInverting ? BlendSource::Kind::kInverse : BlendSource::Kind::kColor;
     source.color = style == kHard ? color & kWhite : canvas.state.textColor;
     int32_t total = 0;
-    for (const char character : text) {
-        const auto code = static_cast<uint8_t>(character);
-        const int advance = canvas.state.font->Advance(code);
+    for (size_t length = 0; !text.empty(); text.remove_prefix(length)) {
+        length = AnsiCharLength(text, 0);
+        const AnsiCharacter code = AnsiCharAt(text, 0);
+        // A blank that a justified line stretches takes all the room, so that its underline runs through it.
+        const int room = canvas.state.font->Advance(code) + canvas.state.textExtra;
+        const int advance = code == ' ' ? room : canvas.state.font->Advance(code);
         const int x = at.x + total;
-        total += advance;
+        total += room;
         const CharWidths widths =
             font.metrics().outline ? font.Widths(code) : CharWidths{0, font.Advance(code), 0};
         const Parts own = {std::max(-widths.before, 0), widths.before + widths.ink + widths.after,
@@ -91,7 +94,8 @@ int32_t RenderAntiAliasedText(Canvas& canvas, Point at, std::string_view text, Z
         const Rect cell = Rect(0, 0, Sum(wanted), height).Offset(x - wanted[0], at.y - ascent);
         if (cell.empty() || !canvas.IsVisible(cell)) continue;
         const Surface coverage = ReduceMonoToCoverage(
-            DrawLarge(large, character, own, wanted, kScale * ascent, kScale * height), style == kHard);
+            DrawLarge(large, text.substr(0, length), own, wanted, kScale * ascent, kScale * height),
+            style == kHard);
         source.alpha = ViewOf(coverage);
         if (!AlphaBlendToDC(canvas, cell, coverage.bounds(), source)) return 0;
     }

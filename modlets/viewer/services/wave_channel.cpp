@@ -128,18 +128,24 @@ void WaveOutChannel::Reclaim() {
     while (!queue_.empty() && queue_.front().buffer->done) queue_.pop_front();
 }
 
-// One buffer when there is room, and more while the device might run dry before the next service.
+// Adds one buffer when there is room, and more while the device might run dry before the next service.
 void WaveOutChannel::TopUp() {
     const int64_t inHand = kSecondsInHand * (bytesPerSecond_ * (rate_ >> 8) >> 8);
-    int64_t queued = 0;
-    for (const Queued& each : queue_) queued += std::ssize(each.buffer->data);
-    for (bool hasRoom = queue_.size() < bufferCount_; !hasEnded_; hasRoom = false) {
-        if (!hasRoom && (queued >= inHand || std::ssize(queue_) >= kMostBuffers)) return;
+    const auto bytesQueued = [this] {
+        int64_t bytes = 0;
+        for (const Queued& each : queue_) bytes += std::ssize(each.buffer->data);
+        return bytes;
+    };
+    const auto addBuffer = [this] {  // false when there is nothing to read now
+        if (hasEnded_) return false;
         const auto needed =
             std::max(static_cast<int32_t>(kBufferSize / SoundToStreamRatio()), kLeastCodedBytes);
-        if (control_ && control_->IsDataReady(needed) == 0) return;
-        if (!FillBuffer()) return;
-        queued += std::ssize(queue_.back().buffer->data);
+        if (control_ && control_->IsDataReady(needed) == 0) return false;
+        return FillBuffer();
+    };
+    if (queue_.size() < bufferCount_ && !addBuffer()) return;
+    while (bytesQueued() < inHand && std::ssize(queue_) < kMostBuffers) {
+        if (!addBuffer()) return;
     }
 }
 

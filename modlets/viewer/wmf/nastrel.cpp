@@ -26,7 +26,7 @@ constexpr ZelRect kUsualFrame = {0, 0, 480, 640};
 constexpr int kPixelsInAnInch = 96;
 constexpr int64_t kLargestRendering = int64_t{1} << 26;  // pixels
 
-ZelRect PlaceableFrame(const uint8_t* header) {
+ZelRect PlaceableBox(const uint8_t* header) {
     const int unitsInAnInch = Little16(header + 14);
     if (unitsInAnInch == 0) return kUsualFrame;
     const auto pixels = [&](int at) {
@@ -34,6 +34,11 @@ ZelRect PlaceableFrame(const uint8_t* header) {
         return static_cast<int32_t>(std::lround(thousandths * (kPixelsInAnInch / 1000.0)));
     };
     return {.top = pixels(8), .left = pixels(6), .bottom = pixels(12), .right = pixels(10)};
+}
+
+constexpr ZelRect InOrder(const ZelRect& box) {
+    return {std::min(box.top, box.bottom), std::min(box.left, box.right), std::max(box.top, box.bottom),
+            std::max(box.left, box.right)};
 }
 
 bool NeedsRendering(ZelInk ink) {
@@ -64,7 +69,8 @@ struct MetafileData : ViewerData<ZelError::kNoClass> {
         ZelError error = stream.Read(header, kPlaceableSize, nullptr);
         if (error != ZelError::kOk) return error;
         const bool isPlaceable = Little32(header) == kPlaceableKey;
-        frame = isPlaceable ? PlaceableFrame(header) : kUsualFrame;
+        box = isPlaceable ? PlaceableBox(header) : kUsualFrame;
+        frame = InOrder(box);
         if (!isPlaceable) error = stream.SetPosition(0);
         const int32_t length = std::max(size - (isPlaceable ? kPlaceableSize : 0), 0);
         std::vector<uint8_t> bytes(static_cast<size_t>(length));
@@ -75,7 +81,8 @@ struct MetafileData : ViewerData<ZelError::kNoClass> {
     }
 
     int32_t size = 0;
-    ZelRect frame;  // in pixels; it need not begin at 0, 0
+    ZelRect box;    // in pixels; it need not begin at 0, 0, and may be upside down
+    ZelRect frame;  // the same in order
     std::optional<Metafile> metafile;
     std::optional<Rendering> rendering;
 };
@@ -132,13 +139,13 @@ class MetafileDrawing final : public ZelInterface<MetafileDrawing, IZelImageView
 
     // The frame comes to lie on `place`, which is given like the clip in the canvas's own coordinates.
     void Play(Canvas& canvas, const ZelRect& place, const Rect& clip) const {
-        const ZelRect& frame = data().frame;
-        if (Width(frame) == 0 || Height(frame) == 0) return;
+        const ZelRect& box = data().box;
+        if (Width(box) == 0 || Height(box) == 0) return;
         const Rect device = canvas.ToDevice(MachineRect(place));
         canvas.Save();
         canvas.IntersectClip(clip);
-        canvas.state.windowOrigin = {frame.left, frame.top};
-        canvas.state.windowSize = {frame.right - frame.left, frame.bottom - frame.top};
+        canvas.state.windowOrigin = {box.left, box.top};
+        canvas.state.windowSize = {box.right - box.left, box.bottom - box.top};
         canvas.state.viewportOrigin = device.origin();
         canvas.state.viewportSize = {device.width(), device.height()};
         if (device.width() != 0 && device.height() != 0) data().metafile->Play(canvas);

@@ -1,4 +1,4 @@
-// Bitmaps of pictures, kept as the screen needs them: stretched, in true colour, with their masks. The cache holds a
+// Bitmaps of pictures, kept as the screen needs them: stretched, of its depth, with their masks. The cache holds a
 // fixed number of them and drops the one that was used longest ago; the record cache has it trimmed when memory is
 // short. An entry is shared with whoever draws it, so it may be dropped at any time.
 #pragma once

@@ -57,7 +57,8 @@ void DrawPieObject(Canvas& canvas, const DrawStyle& style, const Rect& rect, Poi
 void DrawPolygonObject(Canvas& canvas, const DrawStyle& style, std::span<const Point> points,
                        Color background);
 void DrawLineObject(Canvas& canvas, const DrawStyle& style, Point start, Point end, Color background);
-void DrawFrameRect(Canvas& canvas, const Rect& rect);  // an outline with the canvas's own pen
+// An outline with the canvas's own pen. Nothing in the player uses this.
+void DrawFrameRect(Canvas& canvas, const Rect& rect);
 
 // All that a line with this pen may touch.
 Rect LineObjectBounds(Point start, Point end, int pen, bool arrows);

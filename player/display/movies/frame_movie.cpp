@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "player/display/drawing/piece_palette.h"
+
 namespace player {
 
 using platform::Color;
@@ -99,6 +101,14 @@ void FrameMovie::ReadHeader(std::span<const uint8_t> header) {
             table.Skip(1);
             color = platform::Rgb(red, green, blue);
         }
+    }
+
+    fixed.Skip(sizeof(uint16_t));
+    const platform::Palette* palette = PaletteOfIndexes(fixed.U32());
+    ByteReader indexes = from(fixed.U32());
+    if (palette == nullptr || indexes.left() < colorTables_.size() * kColors * sizeof(uint16_t)) return;
+    for (std::vector<Color>& table : colorTables_) {
+        for (Color& color : table) color = palette->ColorAt(indexes.U16());
     }
 }
 

@@ -22,9 +22,12 @@ class DisplayList {
     bool PurgeErasedObjects(bool forwards = true);  // whether any went
     void Clear();
 
+    bool hasErasedObjects() const { return news_->anyErased; }
+
     bool empty() const { return objects_.empty(); }
     std::span<const DisplayObjectPtr> objects() const { return objects_; }  // for walks that only look
     std::vector<DisplayObjectPtr> Snapshot() const { return objects_; }
+    std::span<const DisplayObjectPtr> FromLowestChanged() const;  // the others have noted nothing
     // These two also look into groups. Null when there is none.
     DisplayObjectPtr FindDisplayObjectIf(const std::function<bool(DisplayObject&)>& accept) const;
     DisplayObjectPtr Find(uint32_t id) const;
@@ -42,11 +45,17 @@ class DisplayList {
     RList DirectAreasUnderOthers() const;
     // Draws over the running areas and each object's own, which join them.
     void DrawLayerObjects(RList& running, DrawPasses passes, Canvas& canvas) const;
+    // The same for the members of a group, which are in one pass and no groups themselves.
+    void CollectMemberUpdates(RList& running) const;
+    void DrawMembers(RList& running, DrawPasses passes, Canvas& canvas) const;
 
  private:
     size_t PlaceOf(const DisplayObject* object) const;  // the size when it is not here
+    void Adopt(DisplayObject& object) const;            // its news are the list's
+    void Leave(DisplayObject& object) const;
 
     std::vector<DisplayObjectPtr> objects_;
+    std::shared_ptr<ObjectNews> news_ = std::make_shared<ObjectNews>();
 };
 
 DisplayList& PresentationDisplayList();

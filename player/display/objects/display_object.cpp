@@ -14,12 +14,13 @@ enum SavedFlags : uint8_t { kVisible = 1, kOpaque = 2, kPlaceholder = 4, kTracks
 
 std::array<DisplayObjectPtr (*)(), 256> makers;
 
-void Note(RList& list, const Rect& rect) {
-    list.AddRect(Intersect(rect, ClientRect()));
-    SetUpdatePending();
-}
-
 }  // namespace
+
+void DisplayObject::Note(RList& updates, const Rect& rect) {
+    updates.AddRect(Intersect(rect, ClientRect()));
+    SetUpdatePending();
+    if (!std::exchange(isChanged_, true) && news_) ++news_->changed;
+}
 
 void DisplayObject::Draw(Canvas& canvas, DrawPasses) {
     if (!placeholder || !redrawSelf.SelectClip(bounds, canvas)) return;
@@ -38,6 +39,7 @@ void DisplayObject::CollectUpdates(RList& running, DrawPasses) { running.MoveFro
 void DisplayObject::ClearUpdates() {
     redrawSelf.Clear();
     redrawBelow.Clear();
+    if (std::exchange(isChanged_, false) && news_) --news_->changed;
 }
 
 void DisplayObject::Highlight(Canvas& canvas) {
@@ -74,6 +76,7 @@ void DisplayObject::Erase() {
     InvalidateBelow();
     visible = false;
     erased = true;
+    if (news_) news_->anyErased = true;
 }
 
 void DisplayObject::Save(ByteWriter& out) const {
@@ -107,10 +110,12 @@ void MarkObjectErased(DisplayObject& object) {
 }
 
 void InvalidateDisplayObject(DisplayObject& object, const Rect& rect) {
-    Note(object.pass == kWindowPass ? object.redrawSelf : object.redrawBelow, rect);
+    object.Note(object.pass == kWindowPass ? object.redrawSelf : object.redrawBelow, rect);
 }
 
-void InvalidateDisplayObjectA(DisplayObject& object, const Rect& rect) { Note(object.redrawSelf, rect); }
+void InvalidateDisplayObjectA(DisplayObject& object, const Rect& rect) {
+    object.Note(object.redrawSelf, rect);
+}
 
 void SetObjectMaker(ObjectClass objectClass, DisplayObjectPtr (*make)()) {
     makers[static_cast<size_t>(objectClass)] = make;

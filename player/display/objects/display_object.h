@@ -94,6 +94,12 @@ class ObjectTrailer {
     virtual void AfterErase(DisplayObject&) {}
 };
 
+// What a list knows of its objects without looking at each: it may have thousands, drawn by a script one after another.
+struct ObjectNews {
+    size_t changed = 0;      // so many have noted something since they were drawn
+    bool anyErased = false;  // and not yet purged
+};
+
 class DisplayObject : public std::enable_shared_from_this<DisplayObject> {
  public:
     virtual ~DisplayObject() = default;
@@ -110,6 +116,8 @@ class DisplayObject : public std::enable_shared_from_this<DisplayObject> {
     RList redrawSelf;   // where only it and what lies above must be drawn again
     RList redrawBelow;  // where what lies below shows again
     std::unique_ptr<ObjectTrailer> trailer;
+
+    void Note(RList& updates, const Rect& rect);  // adds to one of its two lists, for the next pass
 
     // --- Drawing ---
     // Called with all that changed below it added to redrawSelf; it selects that as its clip. What it leaves in
@@ -167,6 +175,11 @@ class DisplayObject : public std::enable_shared_from_this<DisplayObject> {
     virtual ObjectClass objectClass() const { return ObjectClass::kPlain; }
     virtual void Save(ByteWriter& out) const;
     virtual bool Restore(ByteReader& in);  // false: damaged
+
+ private:
+    friend class DisplayList;
+    std::shared_ptr<ObjectNews> news_;  // of its list
+    bool isChanged_ = false;
 };
 using DisplayObjectPtr = std::shared_ptr<DisplayObject>;
 

@@ -6,19 +6,25 @@ namespace player {
 
 void GroupObject::AddMember(DisplayObjectPtr member) {
     member->pass = pass;
-    bounds = Union(bounds, member->Frame());
+    Enclose(*member);
     members_.Append(std::move(member));
 }
 
 void GroupObject::RecomputeGroupBounds() {
     bounds = OwnArea();
-    for (const DisplayObjectPtr& member : members_.objects()) bounds = Union(bounds, member->Frame());
+    beyondBounds_ = {};
+    for (const DisplayObjectPtr& member : members_.objects()) Enclose(*member);
+}
+
+void GroupObject::Enclose(const DisplayObject& member) {
+    bounds = Union(bounds, member.Frame());
+    if (member.PaintedArea() != member.Frame()) beyondBounds_ = Union(beyondBounds_, member.PaintedArea());
 }
 
 // --- Drawing ---
 
 void GroupObject::Draw(Canvas& canvas, DrawPasses passes) {
-    members_.DrawLayerObjects(redrawSelf, passes, canvas);
+    members_.DrawMembers(redrawSelf, passes, canvas);
 }
 
 void GroupObject::InvalidateSelf() {
@@ -33,11 +39,11 @@ void GroupObject::InvalidateBelow() {
 
 void GroupObject::CollectUpdates(RList& running, DrawPasses passes) {
     DisplayObject::CollectUpdates(running, passes);
-    members_.CollectLayerUpdates(running, kAllPasses);
+    members_.CollectMemberUpdates(running);
 }
 
 void GroupObject::ClearUpdates() {
-    for (const DisplayObjectPtr& member : members_.objects()) member->ClearUpdates();
+    for (const DisplayObjectPtr& member : members_.FromLowestChanged()) member->ClearUpdates();
     DisplayObject::ClearUpdates();
 }
 
@@ -128,6 +134,7 @@ bool GroupObject::Restore(ByteReader& in) {
     for (uint32_t count = in.U32(); count > 0; --count) {
         DisplayObjectPtr member = RestoreDisplayObject(in, true);
         if (!member) return false;
+        Enclose(*member);
         members_.AppendRestored(std::move(member));
     }
     return in.ok();

@@ -20,6 +20,7 @@ class GroupObject : public DisplayObject {
     void ClearUpdates() override;
     void SetPass(DrawPass newPass) override;
 
+    Rect PaintedArea() const override { return Union(Frame(), beyondBounds_); }
     void TakeNatural() override;
     void SetBounds(const Rect& rect, int handle = 0) override;
 
@@ -50,7 +51,10 @@ class GroupObject : public DisplayObject {
         if (!erased) members_.Broadcast(arguments...);
     }
 
+    void Enclose(const DisplayObject& member);
+
     DisplayList members_;
+    Rect beyondBounds_;  // around members that paint arrowheads beyond their frames
 };
 
 }  // namespace player

@@ -6,7 +6,6 @@
 #include "platform/system/clock.h"
 #include "platform/windows/windows.h"
 #include "player/display/objects/display_list.h"
-#include "player/display/objects/sound_service.h"
 
 namespace player {
 
@@ -39,7 +38,8 @@ struct Screen {
 
 std::shared_ptr<Surface> Prepare(Buffer& buffer) {
     if (!buffer.surface) {
-        buffer.surface = std::make_shared<Surface>(screen.client.width(), screen.client.height(), 32);
+        buffer.surface =
+            std::make_shared<Surface>(Surface::ForScreen(screen.client.width(), screen.client.height()));
         buffer.areas.AddRect(screen.client);
     }
     return buffer.surface;
@@ -135,20 +135,13 @@ void Compose(const RevealHook& reveal) {
     }
 }
 
-void (*soundService)() = [] {};
-
 }  // namespace
-
-void SetSoundService(void (*service)()) { soundService = service; }
-
-void ServiceSound() { soundService(); }
 
 void ScreenUpdateNow(const RevealHook& reveal) {
     if (std::exchange(screen.inPass, true)) return;
     struct Guard {
         ~Guard() { screen.inPass = false; }
     } guard;
-    ServiceSound();
     if (screen.window != kNoWindow && !screen.client.empty()) Compose(reveal);
     PresentationDisplayList().PurgeErasedObjects();
     // A part of the window may have been uncovered while a transition waited.

@@ -130,15 +130,16 @@ void DrawBitmapPasses(Canvas& canvas, const BitmapPasses& passes) {
 }
 
 CachedBitmap RenderBitmapPasses(const BitmapPasses& passes) {
-    auto render = [&](const DibView& dib, int bitsPerPixel, StretchMode mode) {
-        Surface surface(passes.destination.width(), passes.destination.height(), bitsPerPixel);
+    const Size size = {passes.destination.width(), passes.destination.height()};
+    auto render = [&](const DibView& dib, Surface surface, StretchMode mode) {
         Canvas canvas(surface);
         DrawPass(canvas, surface.bounds(), dib, passes.source, kSrcCopy, mode);
         return surface;
     };
     CachedBitmap cached;
-    if (passes.mask) cached.mask = render(*passes.mask, 1, kMaskStretch);
-    if (passes.image) cached.image = render(*passes.image, 32, kImageStretch);
+    if (passes.mask) cached.mask = render(*passes.mask, Surface(size.width, size.height, 1), kMaskStretch);
+    if (passes.image)
+        cached.image = render(*passes.image, Surface::ForScreen(size.width, size.height), kImageStretch);
     cached.operation = passes.operation;
     cached.destination = passes.destination;
     return cached;

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "platform/drawing/metafile_recorder.h"
+#include "platform/drawing/screen_colors.h"
 #include "player/display/pictures/picture_bitmap.h"
 #include "player/store/records/record_store.h"
 
@@ -11,14 +12,6 @@ namespace player {
 using namespace platform;
 
 namespace {
-
-// A stored rectangle may ask for thousands of megabytes.
-constexpr int64_t kMostPixelsOfABitmap = int64_t{4096} * 4096;
-
-bool FitsABitmap(const Rect& rect) {
-    return !rect.empty() && std::max(rect.width(), rect.height()) <= Surface::kLargestSide &&
-           int64_t{rect.width()} * rect.height() <= kMostPixelsOfABitmap;
-}
 
 std::array<PictureItemHandlers, kPigMedia - kPigText + 1> itemHandlers;
 
@@ -174,7 +167,8 @@ class CachedRun {
             if (!passes || !FitsABitmap(bitmap.destination) || !HasPixels(*passes)) return PigResult::kOk;
             const auto pixels =
                 static_cast<uint64_t>(bitmap.destination.width() * bitmap.destination.height());
-            const uint64_t estimate = 4 * pixels + (passes->mask ? pixels / 8 : 0);
+            const auto bytesPerPixel = static_cast<uint64_t>(ScreenDepth() / 8);
+            const uint64_t estimate = bytesPerPixel * pixels + (passes->mask ? pixels / 8 : 0);
             // The record is in memory only while the bitmap is made.
             if (!Affords(recordSize + estimate)) return PigResult::kOverBudget;
             Charge(estimate);
@@ -203,7 +197,7 @@ class CachedRun {
 
 std::optional<Surface> DrawOnWhite(const Picture& picture, const Rect& area, PictureOwner owner) {
     if (!FitsABitmap(area)) return {};
-    Surface surface(area.width(), area.height(), 32);
+    Surface surface = Surface::ForScreen(area.width(), area.height());
     Canvas canvas(surface);
     canvas.FillRect(surface.bounds(), kWhite);
     const Point landing = GetPictFrame(picture.stream).origin() - area.origin();
@@ -325,13 +319,19 @@ PigResult PlayPictStandard(Canvas& canvas, const Picture& picture, std::optional
     return PigDrawPicture(canvas, picture, {landing, background, {}, StandardItemDrawer(owner)});
 }
 
+bool FitsABitmap(const Rect& rect) {
+    constexpr int64_t kMostPixels = int64_t{4096} * 4096;
+    return !rect.empty() && std::max(rect.width(), rect.height()) <= Surface::kLargestSide &&
+           int64_t{rect.width()} * rect.height() <= kMostPixels;
+}
+
 std::optional<Surface> PictToBitmap(const Picture& picture, PictureOwner owner) {
     return DrawOnWhite(picture, GetPictFrame(picture.stream), owner);
 }
 
 Bytes PictToDib(const Picture& picture, PictureOwner owner) {
     const std::optional<Surface> bitmap = PictToBitmap(picture, owner);
-    return bitmap ? MakeDib(*bitmap, 24) : Bytes();
+    return bitmap ? MakeDib(*bitmap, std::min(bitmap->bitsPerPixel(), 24)) : Bytes();
 }
 
 std::optional<Metafile> PictToMetafile(const Picture& picture, PictureOwner owner) {

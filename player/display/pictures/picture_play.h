@@ -32,6 +32,7 @@ PigResult PigDrawPicture(Canvas& canvas, const Picture& picture, const PictPlayR
 PigResult RunPictContext(Canvas& canvas, RecordId picture, const PictPlayRequest& request, bool makeBitmaps);
 
 // For pictures that are strips of frames: the part `clip` of the picture comes to lie at `destination`.
+// Nothing in the player uses this.
 PigResult PlayPictInRect(Canvas& canvas, const Picture& picture, const Rect& destination, const Rect& clip,
                          PictPlayRequest request);
 PigResult PlayPictClipped(Canvas& canvas, RecordId picture, const Rect& destination, const Rect& clip,
@@ -68,12 +69,13 @@ PictureItemDrawer StandardItemDrawer(PictureOwner owner);
 PigResult PlayPictStandard(Canvas& canvas, const Picture& picture, std::optional<Point> landing,
                            PictureOwner owner, Color background = platform::kWhite);
 
+bool FitsABitmap(const Rect& rect);  // a stored rectangle may ask for thousands of megabytes
 // On white, of the frame's size. Nothing when drawing fails or the frame is empty or absurdly large.
 std::optional<platform::Surface> PictToBitmap(const Picture& picture, PictureOwner owner);
 Bytes PictToDib(const Picture& picture, PictureOwner owner);  // empty then
 // The same as drawing calls, with the frame's top-left corner at 0,0. Texts are left out.
 std::optional<platform::Metafile> PictToMetafile(const Picture& picture, PictureOwner owner);
-// Stretches the part `source` of the picture, drawn on white, over the destination.
+// Stretches the part `source` of the picture, drawn on white, over the destination. Nothing in the player uses this.
 PigResult PictToMemoryDC(Canvas& canvas, const Picture& picture, const Rect& destination, const Rect& source);
 
 }  // namespace player

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "player/display/drawing/piece_palette.h"
+
 namespace player {
 
 namespace {
@@ -113,6 +115,15 @@ void PigState::Apply(const PigRecord& record) {
             for (size_t i = 0; i < count; ++i)
                 colors[i] = platform::Rgb(table[4 * i + 2], table[4 * i + 1], table[4 * i]);
             hasColorTable = true;
+            break;
+        }
+        case kPigPaletteIndexMap: {
+            const std::span<const uint8_t> indexes = record.tail();
+            const size_t count = std::min({size_t{LoadU32(&record.bytes[6])}, colors.size(), indexes.size()});
+            if (const Palette* palette =
+                    hasColorTable ? PaletteOfIndexes(LoadU32(&record.bytes[10])) : nullptr)
+                std::ranges::transform(indexes.first(count), colors.begin(),
+                                       [&](uint8_t index) { return palette->ColorAt(index); });
             break;
         }
         default: break;

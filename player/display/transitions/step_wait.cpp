@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "platform/system/clock.h"
+#include "platform/windows/long_work.h"
 #include "player/display/objects/screen_pass.h"
-#include "player/display/objects/sound_service.h"
 #include "player/ui/input_polling.h"
 
 namespace player {
@@ -22,11 +22,14 @@ int32_t DueTime(int32_t duration, int count, int step) {
     return static_cast<int32_t>(int64_t{duration} * step / std::max(count, 1));
 }
 
-// Times count from `start`. Answers the time at which it ends; nothing after Esc.
+bool LearnerIsInAHurry() {
+    return CheckEscapeKey(ScreenWindow()) || platform::ControlKeyWaits('Q') || platform::ClosingEventWaits();
+}
+
+// Times count from `start`. Answers the time at which it ends; nothing when the learner does not want to wait.
 std::optional<int32_t> WaitUntil(uint32_t start, int32_t due, int32_t duration) {
     for (;;) {
-        if (CheckEscapeKey(ScreenWindow())) return std::nullopt;
-        ServiceSound();
+        if (LearnerIsInAHurry()) return std::nullopt;
         int32_t now = Since(start);
         if (now >= due) return now;
         int32_t sleep = std::clamp(due - now, kFrameTime, kLongestSleep);

@@ -1,5 +1,5 @@
 // The pace of transitions and zooms. They run inside a screen pass and handle no message; between their steps they
-// sleep, show what has been drawn, and look whether the learner has pressed Esc. Steps that are due within one frame
+// sleep, and look whether the learner ends them with Esc, Ctrl+Q or the close box. Steps that are due within one frame
 // of the display are drawn together.
 #pragma once
 
@@ -7,14 +7,14 @@
 
 namespace player {
 
-// Waits until step 1 to `count` is due; a step below 1 does not wait. False after Esc.
+// Waits until step 1 to `count` is due; a step below 1 does not wait. False when the learner ends it.
 bool TransitionStepWait(uint32_t start, int32_t duration, int count, int step);
 
 // For effects of thousands of small cells, which cannot ask the clock for each.
 class CellPace {
  public:
     CellPace(int32_t duration, int cells);
-    bool WaitForNext();  // false after Esc
+    bool WaitForNext();  // false when the learner ends it
 
  private:
     uint32_t start_;

@@ -126,13 +126,13 @@ constexpr uint16_t kLastBuiltinButton = 51;
 constexpr uint16_t kButtonVersionItem = 1, kButtonVersion = 6;
 constexpr size_t kButtonDefSize = 154;
 
-// Without flags, and so without a look, for a built-in number that is not in use. Nothing for a missing one.
+// A built-in number that is not in use gives a definition that shows nothing; an item that the file lacks gives none.
 std::optional<ButtonDef> GetButtonDef(ButtonRef button);
-ButtonRef DefaultButtonOfFile(uint16_t slot);  // of its continue buttons
+ButtonRef DefaultButtonOfFile(uint16_t slot);  // the one of its continue buttons
 
 // kNone unless code draws it; native styles are those of Win31.
 ButtonStyle ButtonStyleOf(const ButtonDef& def);
-// The state whose aspect this one takes.
+// The state from which this one takes that picture, sound or label: itself, unless it borrows.
 ButtonState ResolveState(const ButtonDef& def, ButtonState state, ButtonAspect aspect);
 
 // --- Sounds. Whoever plays sounds hands this in at start-up; it gets the sound's records and its media item. ---

@@ -151,12 +151,11 @@ void DrawLabel(Canvas& canvas, const ButtonDef& def, const Label& label, Point a
                bool smooth) {
     auto write = [&](Point place, Color color) {
         canvas.state.textColor = color;
-        if (smooth && label.style) {
-            TextStyle style = *label.style;
-            style.color = color;
-            if (DrawSmoothText(canvas, place, label.text, style)) return;
-        }
-        canvas.TextOut(place, label.text);
+        if (!label.style) return canvas.TextOut(place, label.text);
+        TextStyle style = *label.style;
+        style.color = color;
+        if (!smooth || !DrawSmoothText(canvas, place, label.text, style)) canvas.TextOut(place, label.text);
+        DrawTextUnderline(canvas, place, label.size().width, style);
     };
     canvas.state.font = label.font;
     canvas.state.backMode = platform::BackMode::kTransparent;

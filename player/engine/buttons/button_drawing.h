@@ -11,13 +11,13 @@ namespace player {
 // The label has a text style of the button's file.
 void DrawButton(Canvas& canvas, ButtonRef button, std::string_view label, const Rect& rect,
                 const ButtonLook& look);
-// Here it has a built-in font; 0 is the usual one of labels.
+// Here the label has a built-in font; 0 is the usual one.
 void DrawButtonInControl(Canvas& canvas, uint16_t number, std::string_view label, const Rect& rect,
                          ButtonState state, int font);
 constexpr int kButtonLabelFont = 13;
 
-// Around all that its states show, centred on the placement. With `fit` it is laid out in the placement, else it takes
-// the size that suits its label.
+// The rectangle around all that the button's states show, centred on the placement. With `fit` the button is laid out
+// in the placement, else it takes the size that suits its label.
 Rect ButtonBounds(ButtonRef button, std::string_view label, const Rect& placement, bool fit);
 bool ButtonHitTest(Point point, const Rect& rect, ButtonState state, ButtonRef button);
 

@@ -1,5 +1,6 @@
 #include "player/engine/buttons/button_looks.h"
 
+#include "platform/windows/screen_palette.h"
 #include "platform/windows/windows.h"
 #include "player/engine/walk/kernel.h"
 
@@ -42,7 +43,7 @@ class Painter {
     ButtonColors colors_ = GetButtonColors();
     bool pressed_ = IsDown(look_.state);
     bool disabled_ = IsDisabled(look_.state);
-    bool checked_ = IsChecked(look_.state) && !IsOver(look_.state);
+    bool checked_ = IsChecked(look_.state);
 };
 
 void Painter::Fill(const Rect& box, Color color, std::initializer_list<Rect> parts) {
@@ -190,7 +191,8 @@ constexpr Renderer kRenderers[] = {
 
 ButtonColors GetButtonColors() {
     using namespace platform;
-    if (!Setting(kRootIcon, kPieceSystemButtonColors)) return {};
+    const bool areSystemColorsGone = GetSystemPaletteUse() == PaletteUse::kTakesAllEntries;
+    if (areSystemColorsGone || !Setting(kRootIcon, kPieceSystemButtonColors)) return {};
     return {GetSysColor(kColorWindow),       GetSysColor(kColorWindowFrame), GetSysColor(kColorBtnFace),
             GetSysColor(kColorBtnHighlight), GetSysColor(kColorBtnShadow),   GetSysColor(kColorBtnText),
             GetSysColor(kColorWindowText)};

@@ -29,7 +29,7 @@ struct ButtonLook {
 // A check box or radio button has a size of its own and stands in the middle of the rectangle.
 void RenderButton(Canvas& canvas, ButtonStyle style, const Rect& rect, const ButtonLook& look);
 
-// One pixel wide, inside the rectangle; gives what it surrounds.
+// The edge is one pixel wide and lies inside the rectangle. Gives what is left within it.
 Rect DrawBevel(Canvas& canvas, const Rect& rect, Color topLeft, Color bottomRight);
 Rect CentredIn(const Rect& rect, platform::Size size);
 

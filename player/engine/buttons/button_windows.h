@@ -14,8 +14,8 @@ bool RegisterBmpButtonClass();
 
 // The low byte of the style is its picture's number, 0 for none. kWsBorder adds a black frame.
 constexpr uint32_t kBmpThinEdges = 0x0800;
-constexpr uint32_t kBmpStaysDown =
-    0x1000;                               // until another one of its group is pressed; it tells of the press
+// A pressed one stays down until another of its group is pressed, and tells its parent at the press.
+constexpr uint32_t kBmpStaysDown = 0x1000;
 constexpr uint32_t kBmpBare = 0x2000;     // only the picture and a shadow, to whose size the window shrinks
 constexpr uint32_t kBmpInert = 0x4000;    // only the picture's own pixels, deaf to the mouse
 constexpr uint32_t kBmpGrouped = 0x8000;  // a press lets the others of its group up
@@ -23,7 +23,7 @@ constexpr uint32_t kBmpGrouped = 0x8000;  // a press lets the others of its grou
 enum BmpButtonMessage : platform::MessageNumber {
     kBmpGetDown = platform::kWmUser,
     kBmpSetDown,                             // wParam
-    kBmpSetCheck = platform::kWmUser + 200,  // two more names of those
+    kBmpSetCheck = platform::kWmUser + 200,  // this and the next do the same as the two above
     kBmpGetCheck = platform::kWmUser + 202,
     kBmpSetPicture = platform::kWmUser + 204,  // wParam: its number; lParam: one of those below
 };

@@ -1,12 +1,12 @@
 #include "player/engine/pages/framework.h"
 
 #include "player/engine/pages/navigation.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/presentation/sequences.h"
 #include "player/engine/responses/arming.h"
-#include "player/engine/showing/erasing.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/state/sequences.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/erasing.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/walk/step_plan.h"
@@ -20,7 +20,7 @@ void Start(NodeId framework) {
     BranchData& data = ChangeBranchData(framework);
     data.count = 0;
     data.value = 0;
-    TimerControl(data.timerA, TimerOperation::kStart);
+    TimerControl(data.timeInIcon, TimerOperation::kStart);
     NodeForEachChild(framework, NodeWalk::kChildren, [](NodeId page) {
         IconRunStateSet(page, IconField::kTimesTaken, 0);
         return true;
@@ -28,7 +28,7 @@ void Start(NodeId framework) {
 }
 
 void Leave(NodeId framework) {
-    TimerControl(ChangeBranchData(framework).timerA, TimerOperation::kHold);
+    TimerControl(ChangeBranchData(framework).timeInIcon, TimerOperation::kHold);
     RaiseIconEvent(EngineEvent::kFramework, framework);
     DisarmPerpetualResponsesUnder(framework);
 }
@@ -57,9 +57,8 @@ IconAnswer EndList(NodeId framework, NodeId last) {
     if (list == kChildrenList) return kWalkMoved;
     if (unsigned number = GetIconSequence(NodeListHead(framework, list)); number != 0)
         AddContainerEraseEntry(framework, number, kLevelLeave);
-    // A jump straight into the exit pane has no plan that goes on behind it.
-    if (list == kExitPaneList) return PlanIsEmpty() ? kGoOn : kRunPlan;
-    if (NodeGetParent(KernelNavigation().to) == framework && !PlanIsEmpty()) return kRunPlan;
+    if (PlanAwaitsPane(NodeListHead(framework, list))) return kRunPlan;
+    if (list == kExitPaneList) return kGoOn;  // a jump led straight into it
     return ShowFirstPage(framework) ? kWalkMoved : kHoldWalk;
 }
 

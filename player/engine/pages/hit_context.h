@@ -15,7 +15,8 @@ struct HitContext {
     int matchAt = 0;  // within the last line
 };
 
-// A line for each of these hits that has a place in a text; they share the length. Empty unless all of them exist.
+// The text has a line for each hit from `first` to `last` that has a place in a text; together the lines have at most
+// `length` characters. Empty unless all those hits exist.
 HitContext HitContextText(int32_t first, int32_t last, int32_t length);
 HitContext CutContext(std::string_view text, TextRange match, int budget);  // one such line
 

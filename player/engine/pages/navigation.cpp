@@ -1,15 +1,14 @@
 #include "player/engine/pages/navigation.h"
 
+#include <algorithm>
+
 #include "player/engine/pages/page_dialogs.h"
 #include "player/engine/pages/page_history.h"
 #include "player/engine/pages/page_search.h"
-#include "player/engine/showing/erasing.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/state/sync_points.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel.h"
-#include "player/engine/walk/step_plan.h"
 #include "player/script/language/function_table.h"
 #include "player/script/language/property_value.h"
 
@@ -17,64 +16,13 @@ namespace player {
 
 namespace {
 
-constexpr uint16_t kPageTurn = kEraseLeft | kCountsTry;
-
-// The entry pane runs first; then the walk comes back to where it is now, so that the call returns there.
-void NavCallPage(NodeId page) {
-    NodeId framework = NodeGetParent(page);
-    SyncSendIfAwaited(SyncMessage::kSuspend);  // none may take the walk out of the entry pane
-    PlanReset(OldPlan::kKeep);
-    PlanPush({.kind = StepKind::kNumber, .a = framework});
-    EnterListSteps(kEntryPaneList, framework, 0, page);
-    PlanPush(
-        {.kind = StepKind::kArriveAndCall, .a = KernelCurrentIcon(), .argument = KernelState(), .b = page});
-    RunStepPlan();
-}
-
-// The page that a jump or call is on its way to while the framework's entry pane runs; else 0.
-NodeId AwaitedPage(NodeId framework) {
-    NodeId page = KernelNavigation().to;
-    return page != 0 && NodeGetParent(page) == framework ? page : 0;
-}
-
-// A page that is turned to before the called one has come is called in its place.
-bool TurnFromEntryPane(NodeId page) {
-    NodeId awaited = AwaitedPage(NodeGetParent(page));
-    if (awaited == 0 || !PlanRedirectCall(awaited, page)) return false;
-    KernelReleaseHold(true);
-    PlanReset(OldPlan::kKeep);
-    ExitSteps(KernelLastCurrentIcon(), page, 0, kPageTurn);
-    RunStepPlan();
-    return true;
-}
-
-bool ExitFramework(NodeId framework) {
-    PlanReset(OldPlan::kKeep);
-    ExitEnd end = ExitSteps(KernelLastCurrentIcon(), 0, framework, kPageTurn);
-    int list = NodeBranchSlot(framework, end.icon);
-    if (end.icon == 0 || list == kExitPaneList) {  // the walk is not inside, or on its way out already
-        PlanWithdraw();
-        return false;
-    }
-    KernelReleaseHold(true);
-    NodeId awaited = AwaitedPage(framework);
-    bool wasToBeCalled = awaited != 0 && PlanRedirectCall(awaited, 0);
-    if (awaited != 0) MarkEntryPaneErase(framework);
-    EnterListSteps(kExitPaneList, framework, list == kChildrenList ? end.icon : 0, 0);
-    if (end.wasCalled || wasToBeCalled) {
-        PlanPush({.kind = StepKind::kEraseLevel, .a = framework, .flags = kLevelLeave});
-        PlanPush({.kind = StepKind::kDisarmResponses, .a = framework});
-        if (end.wasCalled) PlanPush({.kind = StepKind::kReturn, .a = end.icon});
-    } else {
-        if (awaited != 0) {  // the jump to it ends here
-            PlanDropKept();
-            PlanPush({.kind = StepKind::kNavigation});
-        }
-        PlanPush({.kind = StepKind::kExit, .a = framework, .flags = kPageTurn});
-        PlanPush({.kind = StepKind::kLeave, .a = framework});
-    }
-    RunStepPlan();
-    return true;
+// Whether the walk is in the framework, or will be when the calls have returned.
+bool IsOnTheWay(NodeId framework) {
+    auto isInside = [framework](const CallListEntry& call) {
+        return NodeIsAncestor(call.caller.icon, framework);
+    };
+    return NodeIsAncestor(KernelLastCurrentIcon(), framework) ||
+           std::ranges::any_of(KernelCallList(), isInside);
 }
 
 NodeId PageOf(const HotTextLink& link, NodeId framework) {
@@ -115,15 +63,17 @@ bool NavigateBy(const HotTextLink& link) {
     }
     NodeId page = PageOf(link, framework);
     if (!NodeIsValid(page) || !NodeIsInBranch(page)) return false;
-    NavigateToPage(page, link.calls, link.kind == Destination::kBack);
+    const uint16_t history = link.kind == Destination::kBack ? kNoPageHistory : 0;
+    NavigateToPage(page, link.calls,
+                   history | (NodeIsAncestor(link.source, NodeGetParent(page)) ? 0 : kFromOutside));
     return true;
 }
 
-void NavigateToPage(NodeId page, bool calls, bool back) {
-    if (calls && !NodeIsAncestor(KernelLastCurrentIcon(), NodeGetParent(page)) && !InCalledScope(page)) {
-        NavCallPage(page);
-    } else if (!TurnFromEntryPane(page)) {
-        GoTo(page, back ? kPageTurn | kNoPageHistory : kPageTurn);
+void NavigateToPage(NodeId page, bool calls, uint16_t jumpFlags) {
+    if (calls && !IsOnTheWay(NodeGetParent(page)) && !InCalledScope(page)) {
+        CallPage(page);
+    } else {
+        GoTo(page, kPageTurn | jumpFlags);
     }
 }
 

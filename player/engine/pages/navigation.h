@@ -8,9 +8,8 @@
 namespace player {
 
 uint16_t ExecNavigateIcon(const IconExecMessage& message);
-bool NavigateBy(const HotTextLink& link);  // false: it leads nowhere now
-// `back`: the history stays as it is.
-void NavigateToPage(NodeId page, bool calls, bool back);
+bool NavigateBy(const HotTextLink& link);                          // false: it leads nowhere now
+void NavigateToPage(NodeId page, bool calls, uint16_t jumpFlags);  // those that concern pages
 
 void NotePageShown(NodeId page, uint16_t jumpFlags);  // the walk has arrived there
 

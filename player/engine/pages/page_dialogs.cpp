@@ -5,6 +5,7 @@
 #include "player/core/resources.h"
 #include "player/engine/pages/navigation.h"
 #include "player/engine/pages/page_search.h"
+#include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel.h"
 #include "player/script/values/text_pattern.h"
 #include "player/ui/dialog_items.h"
@@ -69,7 +70,7 @@ void GoToSelectedPage(WindowId dialog, int list, bool calls, bool back) {
     auto page = static_cast<NodeId>(GetListItemData(dialog, list, GetListSelection(dialog, list)));
     if (!NodeIsValid(page)) return;
     SetFocusTracked(GetMainWindow());
-    NavigateToPage(page, calls, back);
+    NavigateToPage(page, calls, kFromOutside | (back ? kNoPageHistory : 0));
     if (Setting(kRootIcon, kPieceClosesPageDialogs)) CloseDialogForm(dialog, kIdOk, false);
 }
 

@@ -25,9 +25,10 @@ void ClosePageDialog(int form);                // when it is open
 std::string GetFindDialogText(uint16_t item);  // the root icon's item, or the player's own text for it
 std::string PageTitle(NodeId page);
 void RestoreOrSaveDialogRect(FormEvent event, FormRecord& record);
-void PlaceAgain(FormRecord record);  // once it has its size: it may have grown beyond the main window
-void GoToSelectedPage(platform::WindowId dialog, int list, bool calls,
-                      bool back);                     // the rows' data are pages
+// To be called once the dialog has its size: it may have grown beyond the main window.
+void PlaceAgain(FormRecord record);
+// The data of the list's rows are pages.
+void GoToSelectedPage(platform::WindowId dialog, int list, bool calls, bool back);
 platform::Size FrameSize(platform::WindowId dialog);  // what the frame adds to the client area
 void SetClientSize(platform::WindowId dialog, platform::Size client);
 

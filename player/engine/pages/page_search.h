@@ -36,12 +36,12 @@ struct SearchListener {
     std::function<void()> taskEnded;
 };
 
-// The number of matches until it returned. It ends the search that runs; an empty text does nothing else.
+// Gives the number of matches found before it returns. It ends a search that still runs; an empty text does only that.
 int32_t HotTextSearch(std::string_view text, const SearchOptions& options, SearchListener listener = {});
 void StopSearch();
 bool SearchGoesOn();  // in the background, paused or not
 enum class SearchRun { kPaused = -1, kNone = 0, kRuns = 1 };
-SearchRun PauseResumeSearch();  // how it is afterwards
+SearchRun PauseResumeSearch();  // pauses the search or lets it go on; gives how it is then
 int32_t GetSearchPercent();
 int32_t GetMatchCount();
 
@@ -66,7 +66,7 @@ struct DialogPlacement {
     Point corner;
     Point size;
 };
-// Where it was last, or where the author wants it.
+// Where the dialog was last, or where the author wants it.
 std::optional<DialogPlacement> GetEngineDialogRect(int form);
 void SaveEngineDialogRect(int form, const DialogPlacement& placement);
 

@@ -9,10 +9,10 @@
 namespace player {
 
 int ResultLineHeight();
-// The columns are measured from the row's left edge; a context at 0 is none.
+// The columns are measured from the row's left edge. With a contextX of 0 there is no context.
 void DrawResultItem(const FormRow& row, const SearchHit& hit, int titleX, int contextX);
 
-// Cuts the context to a width, at whichever side of the found word has more. The length that is left of the word.
+// Cuts the context to a width, at whichever side of the found word has more. Gives how much is left of that word.
 int FitHitContext(HitContext& context, int wordLength, const platform::Font& font, int width);
 
 }  // namespace player

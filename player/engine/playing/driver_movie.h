@@ -9,6 +9,6 @@ bool IsDriverMovie(NodeId icon);
 bool PreloadExtMovie(NodeId icon);  // it stays open until CloseExtMovie (movie_drivers.h)
 int32_t ExtMovieGetInstance(NodeId icon);
 
-int16_t ExtMovieNotify(int16_t notice, uint32_t icon);  // what drivers call back
+int16_t ExtMovieNotify(int16_t notice, uint32_t icon);  // drivers call this
 
 }  // namespace player

@@ -9,7 +9,7 @@
 #include "player/engine/playing/driver_movie.h"
 #include "player/engine/playing/movie_object.h"
 #include "player/engine/playing/sound_channel.h"
-#include "player/engine/showing/presentation.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/walk/kernel.h"
 #include "player/media/drivers/movie_drivers.h"
 #include "player/media/drivers/outside_services.h"
@@ -74,7 +74,7 @@ class DriverMovieObject final : public MovieObject {
         if (!wasPaused) PauseByScript(false);
     }
     void Pause(bool paused) override {
-        if (KernelIsPaused() || !paused) Does(XMO_ENGINE_STATE, KernelIsPaused());
+        if (RunIsPaused() || !paused) Does(XMO_ENGINE_STATE, RunIsPaused());
         const bool before = pausedByEvent_;
         MovieObject::Pause(paused);
         if (pausedByEvent_ != before && movie_) Step(false);
@@ -223,7 +223,7 @@ class DriverMovieObject final : public MovieObject {
     }
 
     // --- Time ---
-    void ExtMoviePause() const { Does(XMO_PAUSE, KernelIsPaused()); }
+    void ExtMoviePause() const { Does(XMO_PAUSE, RunIsPaused()); }
 
     void MoveTo(int32_t frame, bool movesDriver) override {
         currentFrame_ = frame;

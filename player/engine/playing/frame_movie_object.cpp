@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "player/engine/playing/movie_object.h"
-#include "player/engine/playing/sound_channel.h"
 #include "player/engine/state/run_state.h"
 #include "player/media/import/media_import.h"
 #include "player/store/icons/icon_items.h"
@@ -21,7 +20,6 @@ class FrameMovieObject final : public MovieObject {
         const bool isWhole = movie_->DecodeFrame(std::max(currentFrame_, 0));
         movie_->FrameMovieDraw(canvas, bounds.origin());
         movie_->ReadAhead();
-        PumpSound();
         if (!isWhole && !std::exchange(hasFailed_, true)) ShowIconAlert(icon_, ErrorCode::kMemoryFull);
     }
 
@@ -61,8 +59,8 @@ class FrameMovieObject final : public MovieObject {
         const Rect changes = movie_->FrameMovieBounds(frame).Offset(bounds.left, bounds.top);
         if (movie_->ink() == MovieInk::kOpaque) {
             InvalidateDisplayObjectA(*this, changes);
-        } else {
-            InvalidateDisplayObject(*this, changes);
+        } else {  // what lets the ground through needs it anew, also straight on the screen
+            Note(redrawBelow, changes);
         }
     }
 
@@ -73,10 +71,10 @@ class FrameMovieObject final : public MovieObject {
     }
 
     int32_t direction() const { return endFrame_ > startFrame_ ? 1 : -1; }
+    int32_t span() const { return std::abs(endFrame_ - startFrame_) + 1; }  // frames of the range
 
     int32_t NextFrameInTurn() {
-        const uint32_t now = TimerElapsed(clock_),
-                       interval = playTime_ / static_cast<uint32_t>(data_.frameCount);
+        const uint32_t now = TimerElapsed(clock_), interval = playTime_ / static_cast<uint32_t>(span());
         if (rate() == 0 || pausedByEvent_ || now - lastStepAt_ < interval) return currentFrame_;
         lastStepAt_ = now;
         if ((endFrame_ - currentFrame_) * direction() > 0) return currentFrame_ + direction();
@@ -87,10 +85,9 @@ class FrameMovieObject final : public MovieObject {
 
     int32_t NextFrameByClock() {
         if (playTime_ == 0 || pausedByEvent_) return currentFrame_;
-        const int32_t span = std::abs(endFrame_ - startFrame_) + 1;
         int32_t played = 0;
-        finished_ = TimerProgress(clock_, playTime_, span, static_cast<uint32_t>(timesLeft_), played);
-        return finished_ ? endFrame_ : startFrame_ + std::min(played, span - 1) * direction();
+        finished_ = TimerProgress(clock_, playTime_, span(), static_cast<uint32_t>(timesLeft_), played);
+        return finished_ ? endFrame_ : startFrame_ + std::min(played, span() - 1) * direction();
     }
 
     std::optional<FrameMovie> movie_;

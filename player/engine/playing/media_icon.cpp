@@ -1,17 +1,18 @@
 #include "player/engine/playing/media_icon.h"
 
 #include <array>
+#include <functional>
 
 #include "player/engine/plugins/modlet_events.h"
+#include "player/engine/presentation/icon_objects.h"
+#include "player/engine/presentation/sequences.h"
 #include "player/engine/responses/interaction.h"
-#include "player/engine/showing/erasing.h"
-#include "player/engine/showing/icon_objects.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/state/sequences.h"
-#include "player/engine/state/sync_points.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/erasing.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/kernel.h"
+#include "player/engine/walk/sync_points.h"
 #include "player/script/language/function_table.h"
 #include "player/script/language/property_value.h"
 #include "player/script/language/variable_table.h"
@@ -28,7 +29,6 @@ const IconMedia& MediaOf(NodeId icon) { return mediaOfType[NodeGetType(icon)]; }
 
 void Start(NodeId icon) {
     IconRunOnEnter(icon);
-    SyncPush();
     if (NodeFirstChild(icon) != 0) {
         BranchData& data = ChangeBranchData(icon);
         data.count = 0;
@@ -37,7 +37,7 @@ void Start(NodeId icon) {
             IconRunStateSet(child, IconField::kTimesTaken, 0);
             return true;
         });
-        TimerControl(data.timerA, TimerOperation::kStart);
+        TimerControl(data.timeInIcon, TimerOperation::kStart);
         SyncSend(icon, SyncMessage::kArm);
     }
     MediaOf(icon).start(icon);
@@ -46,7 +46,6 @@ void Start(NodeId icon) {
 void Leave(NodeId icon) {
     FlushPendingInteractionErase();
     SyncSend(icon, SyncMessage::kDisarm);
-    SyncPop();
 }
 
 // The icon gets its number only after its movie has started. With an older one the movie would outlast its page.
@@ -66,15 +65,28 @@ void Branch(NodeId icon) {
 void JumpToSyncPoint(NodeId icon, NodeId child) {
     FlushPendingInteractionErase();
     ChangeBranchData(icon).value = child;
+    SyncNoteEntered(child);
     if (NodeGetType(icon) == kMovieIcon) IconRunStateAdd(child, IconField::kTimesTaken, 1);
     SyncSend(icon, SyncMessage::kJumped);
     EventSetSuspendedFromIcon(child);
 }
 
+bool AnySyncPoint(NodeId icon, const std::function<bool(SyncAwaited)>& predicate) {
+    return NodeForEachChild(icon, NodeWalk::kChildren, [&predicate](NodeId child) {
+               return !predicate(WhatSyncPointAwaits(child));
+           }) != 0;
+}
+
+// The position of a medium that has ended, or could not play at all, changes no more. Times and other conditions may
+// still come.
+bool AwaitsSyncPoint(NodeId icon, bool plays) {
+    return AnySyncPoint(icon, [plays](SyncAwaited awaited) {
+        return awaited != SyncAwaited::kNothing && (awaited != SyncAwaited::kPosition || plays);
+    });
+}
+
 void Run(NodeId icon) {
-    // After a jump from outside into a sync point the others are not armed, and would never come.
-    const NodeId next = SyncNextChild(icon);
-    const bool awaitsSyncPoint = next != 0 && IconRunStateGet(next, IconField::kArmed) != 0;
+    const bool awaitsSyncPoint = AwaitsSyncPoint(icon, MediaOf(icon).isPlaying(icon));
     if (awaitsSyncPoint || MediaOf(icon).holdsWalk(icon)) KernelSetState(kStateWait);
     if (!awaitsSyncPoint || BranchDataOf(icon).value == 0) return;
     SyncSend(icon, SyncMessage::kRearm);
@@ -91,7 +103,10 @@ uint16_t ExecMediaIcon(const IconExecMessage& message) {
         case kMsgRun: Run(message.icon); break;
         // A sync point that was entered during a call would keep that from ever returning.
         case kMsgCallAway: SyncSend(message.icon, SyncMessage::kSuspend); break;
-        case kMsgCallBack: SyncSend(message.icon, SyncMessage::kResume); break;
+        case kMsgCallBack:
+            SyncSend(message.icon, SyncMessage::kResume);
+            EndIdleMediaWaits();  // the call may have erased the movie
+            break;
         case kMsgChildDone: EventResetSuspended(message.param); break;
         default: break;
     }
@@ -131,6 +146,33 @@ constexpr VariableHandler kVariables[] = {
 void SetIconMedia(IconType type, const IconMedia& media) {
     mediaOfType[type] = media;
     if (media.start != nullptr) SetIconExecutor(type, ExecMediaIcon);
+}
+
+void MediaEnded(NodeId icon, bool hasPlayed) {
+    const Concurrency concurrency =
+        NodeGetType(icon) == kMovieIcon ? Setting(icon, kMovieConcurrency) : Setting(icon, kSoundConcurrency);
+    const bool wasAwaited = hasPlayed && concurrency == Concurrency::kWaits;
+    const bool isWatched = KernelCurrentIcon() == icon && !RunIsPaused();
+    const bool holdsWalk = AnySyncPoint(icon, [=](SyncAwaited awaited) {
+        switch (awaited) {
+            case SyncAwaited::kItsTurn: return true;
+            case SyncAwaited::kTime: return !(wasAwaited && isWatched);
+            case SyncAwaited::kCondition: return !wasAwaited;
+            default: return false;
+        }
+    });
+    if (!holdsWalk) KernelEndWait(icon);
+}
+
+void EndIdleMediaWaits() {
+    const auto endIdle = [](const KernelPlace& place) {
+        const bool isMedia = place.type == kMovieIcon || place.type == kSoundIcon;
+        if (!isMedia || place.state != kStateWait || MediaOf(place.icon).holdsWalk(place.icon)) return;
+        if (!AwaitsSyncPoint(place.icon, MediaOf(place.icon).isPlaying(place.icon)))
+            KernelEndWait(place.icon);
+    };
+    endIdle({KernelCurrentIcon(), KernelCurrentType(), KernelState()});
+    for (const CallListEntry& call : KernelCallList()) endIdle(call.caller);
 }
 
 void StartMediaFunctions() {

@@ -33,6 +33,7 @@ class MediaMember final : public DisplayObject {
         pass = source.pass;
         bounds = source.rect;
         style_ = source.style;
+        number_ = source.index + 1;
         ErrorCode error = LoadItem(source, source.icon, media_);
         if (error == ErrorCode::kOk) error = CreateAsset();
         if (error != ErrorCode::kOk && error != ErrorCode::kNoSuchFile) return error;
@@ -69,6 +70,7 @@ class MediaMember final : public DisplayObject {
         out.U8(media_.sourceRect.has_value());
         SaveRect(media_.sourceRect.value_or(Rect()), out);
         out.Raw(SaveMediaRecord(media_.record()));
+        out.I32(number_);  // older records end before it
     }
     bool Restore(ByteReader& in) override {
         if (!DisplayObject::Restore(in)) return false;
@@ -76,12 +78,27 @@ class MediaMember final : public DisplayObject {
         style_ = RestoreDrawStyle(in);
         const bool hasSource = in.U8() != 0;
         if (const Rect source = RestoreRect(in); hasSource) media_.sourceRect = source;
-        if (!in.ok() || media_.Load(icon, in.Span(in.left())) != ErrorCode::kOk) return false;
+        const std::span<const uint8_t> stored = in.Span(in.left());
+        if (!in.ok() || media_.Load(icon, stored) != ErrorCode::kOk) return false;
+        const size_t length = std::min(SaveMediaRecord(media_.record()).size(), stored.size());
+        number_ = ByteReader(stored.subspan(length)).I32();
+        if (NodeGetLibraryLink(icon) != 0) LoadFromPicture(icon);
         (void)CreateAsset();  // its file may have gone since
         return true;
     }
 
  private:
+    // A library that has changed since has its images in other records.
+    void LoadFromPicture(NodeId icon) {
+        const RecordId picture = ResolveIconRef(icon);
+        const RecordPtr record = picture != 0 ? LoadRecord(picture) : RecordPtr();
+        if (!record) return;
+        int number = 0;
+        ForEachPictureItem({record->bytes, SlotOf(picture)}, [&](const PictureItem& item) {
+            if (item.opcode == kPigMedia && ++number == number_) (void)LoadItem(item, icon, media_);
+            return PigResult::kOk;
+        });
+    }
     ErrorCode CreateAsset() {
         const auto redraw = [self = weak_from_this()] {
             if (const DisplayObjectPtr member = self.lock()) member->InvalidateBelow();
@@ -95,6 +112,7 @@ class MediaMember final : public DisplayObject {
 
     MediaObject media_;
     DrawStyle style_;
+    int32_t number_ = 0;  // among the images of its picture; 0: not known
 };
 
 ErrorCode MakeMember(const MemberSource& source, DisplayObjectPtr& made) {

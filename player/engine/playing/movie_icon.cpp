@@ -7,10 +7,10 @@
 #include "player/engine/playing/driver_movie.h"
 #include "player/engine/playing/media_icon.h"
 #include "player/engine/playing/movie_object.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/presentation/sequences.h"
 #include "player/engine/showing/display_icon.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/run_state.h"
-#include "player/engine/state/sequences.h"
 #include "player/engine/state/timing.h"
 #include "player/engine/state/triggers.h"
 #include "player/media/drivers/movie_drivers.h"
@@ -163,7 +163,10 @@ constexpr VariableHandler kVariables[] = {VARIABLE_ROW("MoviePlaying", AnyMovieI
 
 }  // namespace
 
-void MovieObjectStop(NodeId icon) { MovieIconPause(icon, true); }
+void MovieObjectStop(NodeId icon) {
+    if (!FindMovieObject(icon)) RunMovieIcon(icon);
+    MovieIconPause(icon, true);
+}
 
 void SetMovieLayerValue(NodeId icon, int32_t layer) { layerValue = {icon, layer}; }
 

@@ -6,9 +6,9 @@
 
 namespace player {
 
-void MovieObjectStop(NodeId icon);                    // it keeps its frame
+void MovieObjectStop(NodeId icon);  // it keeps its frame; one that comes now shows its first
 void SetMovieLayerValue(NodeId icon, int32_t layer);  // for the icon that is about to run
-void MovieMotionBegan(DisplayObject& object);  // of any icon object; some movies play only while they move
+void MovieMotionBegan(DisplayObject& object);  // for any icon's object: some movies play only while they move
 
 void StartMovieIcons();  // start-up
 

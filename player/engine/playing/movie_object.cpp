@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "player/display/objects/screen_pass.h"
+#include "player/engine/playing/media_icon.h"
 #include "player/engine/showing/animation.h"
 #include "player/engine/showing/motion.h"
 #include "player/engine/state/timing.h"
@@ -97,7 +98,7 @@ void MovieObject::SetMovieTiming(bool movesDriver) {
 
     if (!IsInRange(CurrentFrame())) MoveTo(startFrame_, movesDriver);
     RestartClock();
-    pausedByEvent_ = false;
+    pausedByEvent_ = pausedByScript_ = false;
 
     const bool isCounted = playMode_ == MoviePlay::kFixed || playMode_ == MoviePlay::kPerMotion;
     finished_ = isOneFrame || (isCounted && timesLeft_ == 0) ||
@@ -140,7 +141,7 @@ void MovieObject::Replay() {
 }
 
 void MovieObject::NoteEnd() {
-    if (Setting(icon_, kMovieConcurrency) == Concurrency::kWaits) KernelEndWait(icon_);
+    MediaEnded(icon_, true);
     StopPerfTiming(kMeasureFromEnd, kMovieIcon, icon_);
     RaiseEvent(EngineEvent::kMediaPlaying, icon_);
     RaiseEvent(EngineEvent::kMediaRate, icon_);
@@ -185,12 +186,17 @@ void MovieObject::Save(ByteWriter& out) const {
     DisplayObject::Save(out);
     out.U32(icon_);
     out.I32(currentFrame_);
+    out.U8(finished_);
+    out.U8(pausedByScript_);
 }
 
 bool MovieObject::Restore(ByteReader& in) {
     isRestored_ = DisplayObject::Restore(in);
     icon_ = in.U32();
     currentFrame_ = std::max(in.I32(), kNoFrame);
+    // Older records end before these.
+    wasFinished_ = in.left() != 0 && in.U8() != 0;
+    wasPaused_ = in.left() != 0 && in.U8() != 0;
     return isRestored_;
 }
 
@@ -202,7 +208,13 @@ void MovieObject::FinishRestoring() {
     if (currentFrame_ > lastFrame()) currentFrame_ = kNoFrame;
     const int32_t saved = currentFrame_;
     SetUpMovie();
-    if (IsInRange(saved) && saved != endFrame_) GoOnFrom(saved);
+    if (wasFinished_ || wasPaused_) {
+        MoveTo(saved, true);
+        finished_ |= wasFinished_;
+        if (wasPaused_) PauseByScript(true);
+    } else if (IsInRange(saved) && saved != endFrame_) {
+        GoOnFrom(saved);
+    }
     SetObjectAnimating(*this, true);  // also one that is over, since the walk may wait for that
 }
 

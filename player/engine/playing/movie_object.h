@@ -2,15 +2,15 @@
 // classes show the frames: one decodes a frame movie and steps it by the clock (frame_movie_object.cpp), the other
 // tells a driver what to play and asks it how far it is (driver_movie_object.cpp).
 //
-// Frames count from 0 here; icons and scripts count from 1. The learner's records keep only the frame: a movie that is
-// resumed reads its icon again.
+// Frames count from 0 here; icons and scripts count from 1. The learner's records keep the frame, and whether the
+// movie is over or a script has paused it: one that is resumed reads its icon again.
 #pragma once
 
 #include <memory>
 
 #include "player/core/timers.h"
 #include "player/display/movies/frame_movie.h"
-#include "player/engine/showing/icon_objects.h"
+#include "player/engine/presentation/icon_objects.h"
 #include "player/store/icons/icon_settings.h"
 
 namespace player {
@@ -68,7 +68,7 @@ class MovieObject : public DisplayObject {
     int32_t startFrame_ = 0, endFrame_ = 0;  // in the order of playing
     uint32_t playTime_ = 0;                  // of the range, in milliseconds
     TimerRecord clock_;
-    uint32_t lastStepAt_ = 0;  // on that clock
+    uint32_t lastStepAt_ = 0;  // by clock_
     int timesLeft_ = 0;        // 0: without end
     int playsDone_ = 0;
     bool finished_ = false;
@@ -85,6 +85,8 @@ class MovieObject : public DisplayObject {
     int32_t fromFrame_ = 0, toFrame_ = 0;  // as the icon names them
     int count_ = 0;                        // plays for each motion
     bool isRestored_ = false;              // and not yet loaded
+    bool wasFinished_ = false;             // when it was saved, as wasPaused_
+    bool wasPaused_ = false;               // by a script
 };
 using MovieObjectPtr = std::shared_ptr<MovieObject>;
 

@@ -2,7 +2,7 @@
 
 #include "player/display/objects/group_object.h"
 #include "player/display/pictures/picture_play.h"
-#include "player/engine/buttons/menus.h"
+#include "player/engine/responses/menus.h"
 #include "player/engine/showing/display_icon.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/kernel.h"

@@ -4,6 +4,7 @@
 #include <functional>
 #include <unordered_set>
 
+#include "platform/system/clock.h"
 #include "player/core/mem_block.h"
 #include "player/display/drawing/bitmap_cache.h"
 #include "player/display/pictures/picture_play.h"
@@ -70,7 +71,7 @@ bool PreloadMedia(NodeId icon, int32_t& budget, bool whole) {
 }
 
 bool PreloadIcon(NodeId icon, int32_t& budget, bool whole) {
-    PumpSound();
+    platform::Sleep(0);
     for (RecordId page : WorldPagesToLoad(icon)) {
         if (!Charge(budget, page)) return false;
     }
@@ -148,7 +149,7 @@ bool UnloadIcon(NodeId icon) {
 int32_t Unload(int32_t number) {
     constexpr int32_t kEverything = -1;
     if (number == kEverything) {
-        FreeAssetTable();
+        for (const ModletAssetPtr& asset : AllAssets()) RemoveAsset(asset->icon());
         CloseAllExtMovies();
         FlushBitmapCache();
     } else if (const auto icon = static_cast<NodeId>(number); NodeIsValid(icon)) {

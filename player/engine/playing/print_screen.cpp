@@ -6,7 +6,7 @@
 #include "platform/printing/printer.h"
 #include "player/core/resources.h"
 #include "player/display/objects/screen_pass.h"
-#include "player/engine/buttons/menus.h"
+#include "player/engine/responses/menus.h"
 #include "player/engine/walk/kernel.h"
 #include "player/script/language/function_table.h"
 #include "player/ui/show_message.h"
@@ -133,7 +133,7 @@ void PaintUncoveredWindows() {
 }
 
 ScriptValue PrintScreen(const CallArguments&) {
-    if (KernelIsPaused() || !PrinterSetupDialog()) return 0;
+    if (RunIsPaused() || !PrinterSetupDialog()) return 0;
     PaintUncoveredWindows();
     ScreenUpdateNow();
     PrintScreenImage();

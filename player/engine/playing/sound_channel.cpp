@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "platform/system/clock.h"
-#include "player/display/objects/sound_service.h"
+#include "platform/windows/long_work.h"
 #include "player/engine/buttons/button_definitions.h"
 #include "player/engine/playing/media_icon.h"
 #include "player/engine/playing/media_member.h"
@@ -20,7 +20,6 @@
 #include "player/script/language/variable_table.h"
 #include "player/store/pieces/library_links.h"
 #include "player/store/pieces/piece_file.h"
-#include "player/ui/input_polling.h"
 #include "player/ui/show_message.h"
 
 namespace player {
@@ -47,7 +46,7 @@ Sound sound;
 NodeId watchedIcon = 0;  // a perpetual sound starts again when its file changes, even after its end
 bool errorsSuppressed = false;
 bool inService = false, stopRequested = false;  // a stream that waits for data lets messages through
-uint32_t pumpedAt = 0;
+uint32_t fedAt = 0;
 
 bool IsPerpetual(NodeId icon) { return Setting(icon, kSoundConcurrency) == Concurrency::kPerpetual; }
 void NotePlayingChanged() { RaiseEvent(EngineEvent::kVariableChanged, VariableId("SoundPlaying")); }
@@ -75,7 +74,8 @@ void SoundEnded() {
     if (ended.services) ended.services->SoundWaveStop(kChannel);
     RemoveTaskById(ended.task);
     StopPerfTiming(kMeasureFromEnd, kSoundIcon, ended.icon);
-    if (ended.waitingIcon != 0) KernelEndWait(ended.waitingIcon);
+    if (ended.waitingIcon != 0 && ended.waitingIcon != ended.icon) KernelEndWait(ended.waitingIcon);
+    if (NodeGetType(ended.icon) == kSoundIcon) MediaEnded(ended.icon, static_cast<bool>(ended.services));
     if (ended.preloadIcon != 0 && KernelEndPreloadWait()) IconRunOnEnter(ended.preloadIcon);
     RaiseEvent(EngineEvent::kMediaPlaying, ended.icon);
     RaiseEvent(EngineEvent::kMediaRate, ended.icon);
@@ -91,9 +91,10 @@ void SoundStarted() {
     NotePlayingChanged();
 }
 
-// Whether it goes on.
+// Feeds the sound; false when it has ended.
 bool Service() {
-    if (!sound.services || inService) return inService;
+    if (inService) return true;  // the service that waits for data will tell
+    if (!sound.services) return false;
     inService = true;
     const bool hasStarted = sound.services->SoundService() != 0;
     const bool goesOn = sound.paused || sound.services->SoundWaveStillPlaying(kChannel) == 1;
@@ -108,11 +109,18 @@ TaskAnswer ServiceTask() {
     return TaskAnswer::kKeep;
 }
 
+// While no task runs, be it in a long script, a transition or an open menu. It runs no script either.
+void FeedSound(uint32_t now) {
+    if (sound.icon == 0 || now - fedAt < kServiceInterval) return;
+    fedAt = now;
+    Service();
+}
+
 // --- The start ---
 
 void ReportSoundError(NodeId icon, ErrorCode error) {
     constexpr int kCannotPlay = 90, kOfIcon = 1, kInternalDriver = 2, kNoFurtherErrors = 2;
-    if (errorsSuppressed || IsClosingAskedFor()) return;  // closing gives up a download
+    if (errorsSuppressed) return;
     errorsSuppressed = ShowMessage(kCannotPlay, kOfIcon, kInternalDriver, GetIconTitle(icon),
                                    FileErrorText(error)) == kNoFurtherErrors;
 }
@@ -297,12 +305,6 @@ NodeId CurrentSoundIcon() { return sound.icon; }
 
 void SetSoundPreloadIcon(NodeId icon) { sound.preloadIcon = icon; }
 
-void PumpSound() {
-    if (sound.icon == 0 || platform::ClockMs() - pumpedAt < kServiceInterval) return;
-    pumpedAt = platform::ClockMs();
-    Service();
-}
-
 void InitSoundChannel() {
     SetIconMedia(kSoundIcon, {.play = StartSoundIcon,
                               .pause = SoundPause,
@@ -316,7 +318,7 @@ void InitSoundChannel() {
     SetTriggerHandler(TriggerKind::kSound, SoundTriggerFired);
     SetVariableHandlers(kVariables);
     SetButtonSoundPlayer(PlayButtonSound);
-    SetSoundService(PumpSound);
+    platform::SetBackgroundWork(FeedSound);
     // Whatever waited for the sound has gone before, and must not be run now.
     const auto abandon = [] {
         sound.waitingIcon = sound.preloadIcon = 0;

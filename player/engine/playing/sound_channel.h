@@ -1,6 +1,6 @@
 // The one sound channel: the sound of a sound icon or of a button, which stops the one before it. The viewer plug-in
-// starts the sound on the viewer services; from then on a task feeds it and looks for its end, and whatever keeps tasks
-// from running for long calls PumpSound. Nothing of it is saved: pausing the run stops it.
+// starts the sound on the viewer services; from then on a task feeds it and looks for its end. Where no task runs for
+// long, the machine has it fed. Nothing of it is saved: pausing the run stops it.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,6 @@ void StartSoundIcon(NodeId icon);
 void StopSound();
 NodeId CurrentSoundIcon();              // 0 while none plays
 void SetSoundPreloadIcon(NodeId icon);  // it waits in kStatePreloadWait for the end of the one that plays
-void PumpSound();                       // costs next to nothing; it runs no script
 
 void InitSoundChannel();  // start-up: the executor, the triggers, the rows of scripts
 

@@ -13,8 +13,8 @@
 #include "player/engine/state/run_state.h"
 #include "player/engine/walk/executors.h"
 #include "player/host/assets/external_assets.h"
+#include "player/host/registry/object_state.h"
 #include "player/host/registry/session.h"
-#include "player/host/runtime/object_state.h"
 #include "player/store/records/record_cache.h"
 
 namespace player {
@@ -99,6 +99,7 @@ void StartSpriteIcons() {
     SetRunStateHandler(
         RunStateModule::kAssets,
         {.startNew = StartNew, .restore = Restore, .save = Save, .release = FreeAssetTable, .reset = [] {
+             FreeAssetTable();
              Drop(std::exchange(records, {}));
          }});
     GetRecordCache().SetNeighbour(RecordCache::kAssets,

@@ -7,15 +7,15 @@
 #include "player/display/drawing/draw_style.h"
 #include "player/display/objects/display_list.h"
 #include "player/display/objects/screen_pass.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/showing/animation.h"
 #include "player/engine/showing/display_icon.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/run_state.h"
 #include "player/host/assets/external_assets.h"
+#include "player/host/registry/object_state.h"
 #include "player/host/registry/session.h"
 #include "player/host/runtime/error_map.h"
-#include "player/host/runtime/object_state.h"
 #include "player/host/services/change_collector.h"
 #include "player/store/icons/icon_items.h"
 
@@ -25,8 +25,8 @@ namespace {
 using enum ZelMMXSpriteCaps::Events;
 using Event = ZelSpriteEvent;
 
-constexpr int32_t kDrawsDirect = 2;  // in the capabilities' layer and drawing
-constexpr int32_t kIsStill = 1;      // in their changes
+constexpr int32_t kDrawsDirect = 2;  // a value of ZelMMXSpriteCaps::layer and ::drawing
+constexpr int32_t kIsStill = 1;      // a bit of ZelMMXSpriteCaps::changes
 
 ZelInk InkOf(NodeId icon) {
     switch (static_cast<InkMode>(Setting(icon, kSpriteInk))) {
@@ -177,10 +177,12 @@ class SpriteObject final : public DisplayObject {
     // A sprite whose plug-in has gone meanwhile shows nothing; the learner keeps the place.
     bool Restore(ByteReader& in) override {
         if (!DisplayObject::Restore(in)) return false;
-        ModletAssetPtr asset = LookupAsset(in.U32());
+        const NodeId icon = in.U32();
         std::span<const uint8_t> state = in.Span(in.U32());
         if (!in.ok()) return false;
-        if (asset && MakeSprite(asset) == ZelError::kOk) {
+        ModletAssetPtr asset;
+        if (NodeGetType(icon) == kSpriteIcon && FindOrCreateAsset(icon, asset) == ZelError::kOk &&
+            MakeSprite(asset) == ZelError::kOk) {
             (void)LoadModletObject(*ZelGetSession(), sprite_->actor(), state);
             Send(kWantsShown, Event::kShown);
         } else {

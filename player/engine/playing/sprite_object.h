@@ -7,9 +7,10 @@
 
 namespace player {
 
-DisplayObjectPtr ModletMediaOpen(NodeId icon);  // and adds it; null after a message to the learner
-ModletSpritePtr SpriteOfIcon(NodeId icon);      // null while it does not show
-void SendIdleToSprites();                       // the walk has nothing to do
+// Makes the object and adds it; null after a message to the learner.
+DisplayObjectPtr ModletMediaOpen(NodeId icon);
+ModletSpritePtr SpriteOfIcon(NodeId icon);  // null while it does not show
+void SendIdleToSprites();                   // the walk has nothing to do
 
 void StartSpriteObjects();  // start-up: hands them to the display icons and the learner's records
 

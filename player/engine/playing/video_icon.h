@@ -9,7 +9,7 @@ namespace player {
 
 NodeId GetVideoIcon();  // the current one, also after it has played; 0 for none
 void VideoClose();
-void VideoObjectMoved(NodeId icon);  // of any icon: the overlay's picture may follow one
+void VideoObjectMoved(NodeId icon);  // for any icon's object: the overlay's picture may follow it
 
 void StartVideoIcons();  // start-up
 void VideoShutdown();

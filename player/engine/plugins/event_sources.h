@@ -23,7 +23,8 @@ struct EventSource {
 };
 EventSource MakeEventSource(IUnknown* sender, NodeId icon);
 
-// As the source declares it; no symbol when it does not. The answers are kept until ForgetEventDeclarations.
+// The name that the source declares for that argument of the event; no symbol when it declares none. The
+// answers are kept until ForgetEventDeclarations.
 Symbol DeclaredArgumentName(const EventSource& source, Symbol event, size_t position);
 void ForgetEventDeclarations();
 

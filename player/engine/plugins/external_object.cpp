@@ -2,8 +2,8 @@
 
 #include "platform/windows/windows.h"
 #include "player/core/str.h"
+#include "player/engine/presentation/icon_objects.h"
 #include "player/engine/showing/function_picture.h"
-#include "player/engine/showing/icon_objects.h"
 #include "player/media/drivers/external_functions.h"
 #include "player/media/drivers/outside_services.h"
 

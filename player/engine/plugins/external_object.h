@@ -13,7 +13,7 @@ namespace player {
 
 class ExternalObject final : public DisplayObject {
  public:
-    // Both answer as the requests do.
+    // These two answer what the requests in outside/requests.h answer.
     static int32_t Create(const Q6NewObject& request, NodeId icon);
     intptr_t Call(uint16_t code, intptr_t longArgument = 0, uint16_t shortArgument = 0) const;
 

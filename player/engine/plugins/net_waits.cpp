@@ -1,7 +1,7 @@
 #include "player/engine/plugins/net_waits.h"
 
 #include "player/engine/buttons/cursors.h"
-#include "player/engine/showing/presentation.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/state/tasks.h"
 #include "player/host/network/net_transfer.h"
 

@@ -1,7 +1,7 @@
 #include "player/engine/plugins/sprite_functions.h"
 
 #include "player/engine/playing/sprite_object.h"
-#include "player/engine/showing/icon_objects.h"
+#include "player/engine/presentation/icon_objects.h"
 #include "player/host/assets/external_assets.h"
 #include "player/script/language/function_table.h"
 #include "player/script/values/symbols.h"

@@ -223,7 +223,7 @@ std::string ThreeNumbers(int first, int second, int third, char between) {
 void AddInteractionFromIcon(NodeId icon) {
     constexpr size_t kLongestTitle = 99;
     TimeParts now = SplitTimeStamp(CurrentTimeStamp());
-    auto seconds = static_cast<int>(TimerElapsed(BranchDataOf(icon).timerA) / 1000);
+    auto seconds = static_cast<int>(TimerElapsed(BranchDataOf(icon).timeInIcon) / 1000);
     ScriptValue id =
         IconPropValue(icon, kTrackedIdExpression).value_or(GetIconTitle(icon).substr(0, kLongestTitle));
     ScriptValue texts[] = {ThreeNumbers(now.day, now.month, now.year % 100, '/'),
@@ -244,6 +244,8 @@ void AddInteractionFromIcon(NodeId icon) {
 void CallCMISetTimedOut() { Give("CMISetTimedOut"); }
 
 void FinishTracking() {
+    static bool isFinished = false;  // the player closes next, whose window ends the piece as well
+    if (std::exchange(isFinished, true)) return;
     if (Setting(kRootIcon, kPieceTracksScore)) {
         double score = ValueToReal(GetSysVarValue(kRootIcon, 0, VariableId("TotalScore")));
         Give("CMISetScore", ValueToInteger(std::trunc(score)));
@@ -253,6 +255,11 @@ void FinishTracking() {
     if (Setting(kRootIcon, kPieceLogsOut)) Give("CMISetLoggedOut");
     attempts.Clear();
     objectives.Clear();
+}
+
+void FinishTrackingOnClose() {
+    showsErrors = false;
+    FinishTracking();
 }
 
 void StartTracking() {

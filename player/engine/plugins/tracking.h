@@ -8,7 +8,9 @@
 namespace player {
 
 void CallCMISetTimedOut();
-void FinishTracking();  // sends what the piece's settings ask for at its end
+void FinishTracking();  // sends what the piece's settings ask for at its end, once
+// For a piece that the learner or the desktop closes. No message that a plug-in is missing may hold up a log-out.
+void FinishTrackingOnClose();
 
 void StartTracking();
 

@@ -4,18 +4,18 @@
 #include <algorithm>
 
 #include "player/core/id_set.h"
-#include "player/engine/buttons/cursor_areas.h"
-#include "player/engine/buttons/menus.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/presentation/sequences.h"
+#include "player/engine/responses/cursor_areas.h"
 #include "player/engine/responses/entry_field.h"
 #include "player/engine/responses/hot_keys.h"
 #include "player/engine/responses/interaction.h"
 #include "player/engine/responses/judging.h"
+#include "player/engine/responses/menus.h"
 #include "player/engine/responses/response_handlers.h"
 #include "player/engine/responses/state_record.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/misc_state.h"
 #include "player/engine/state/run_state.h"
-#include "player/engine/state/sequences.h"
 #include "player/engine/walk/kernel.h"
 #include "player/script/language/variable_table.h"
 
@@ -47,6 +47,7 @@ void LoadPresetEntry(NodeId interaction, bool evenEmpty, bool selects) {
     SetFieldText(interaction, preset);
     CommitEntryText(interaction);
     ActivateField(interaction, !selects, false);
+    ExecMiscSetFlag(true);
 }
 
 // A field that stays behind as a plain display has a number; 0 makes it the interaction's again.
@@ -101,8 +102,12 @@ void AfterReshow(const ResponseWalk& walk, bool isNextTry) {
     if (walk.hasTextEntry) {
         SetFieldSequence(walk.interaction, 0);
         PlaceTextField(walk.interaction);
-        if (!ActivateField(walk.interaction, true, false)) CreateTextField(walk.interaction);
-        LoadPresetEntry(walk.interaction, isNextTry && !ExecMiscGetFlag(), false);
+        if (!ActivateField(walk.interaction, true, false)) {
+            CreateTextField(walk.interaction);
+            if (!isNextTry) SetFieldText(walk.interaction, EntryTextOf(walk.interaction));
+        }
+        // A preset that the field has had must not replace what the learner typed before a call.
+        if (!ExecMiscGetFlag()) LoadPresetEntry(walk.interaction, isNextTry, false);
     }
     if (walk.menuItems > 0) AddInteractionMenu(walk.interaction);
     if (isNextTry) {

@@ -16,8 +16,9 @@ std::vector<NodeId> PerpetualResponses();  // in the order in which they are jud
 bool IsInPerpetualList(NodeId response);
 void DisarmPerpetualResponsesUnder(NodeId icon);
 
-// For whoever makes all display objects anew: what is shown of responses then. The responses of the icon, or of the
-// current one, get kRestore; with kActive only those that are active, and the perpetual ones as well.
+// What is to be seen of responses after all display objects have gone: nothing, the field, or what the icon's responses
+// show (icon 0: those of the current one), which get kRestore. With kActive only the active ones do, and the perpetual
+// ones as well.
 enum class ResponseContext { kNone, kActive, kField, kAll };
 void SetResponseDisplayContext(ResponseContext kind, NodeId icon);
 

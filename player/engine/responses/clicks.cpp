@@ -7,13 +7,13 @@
 #include "platform/windows/windows.h"
 #include "player/display/objects/display_list.h"
 #include "player/display/objects/screen_pass.h"
-#include "player/engine/buttons/buttons.h"
-#include "player/engine/buttons/cursor_areas.h"
-#include "player/engine/buttons/response_outline.h"
+#include "player/engine/responses/arming.h"
+#include "player/engine/responses/buttons.h"
+#include "player/engine/responses/cursor_areas.h"
 #include "player/engine/responses/interaction.h"
 #include "player/engine/responses/judging.h"
 #include "player/engine/responses/response_areas.h"
-#include "player/engine/responses/response_kinds.h"
+#include "player/engine/responses/response_outline.h"
 #include "player/engine/showing/dragging.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/tasks.h"
@@ -85,7 +85,8 @@ IconObjectRef HotObjectOf(NodeId response) {
 // --- A response that is held down ---
 
 void ShowHeld(bool isInside) {
-    if (std::exchange(left.isInside, isInside) != isInside) InvertResponseArea(left.held.track);
+    if (std::exchange(left.isInside, isInside) == isInside) return;
+    isInside ? HighlightResponseArea(left.held.track) : EndResponseHighlight();
 }
 
 void HoldResponse(const JudgeResult& found) {
@@ -104,9 +105,9 @@ void ReleaseResponse(Point point) {
     if (counts && pressed < kShortestPress) platform::Sleep(kShortestPress - pressed);
     ShowHeld(false);
     SetEngineTasksActive(true);
-    // A key may have answered meanwhile.
+    // A key may have answered meanwhile, or led away from what the response lies in.
     NodeId response = left.held.taken;
-    bool isAwaited = NodeGetParent(response) == WaitingInteraction() || ResponseIsPerpetual(response);
+    bool isAwaited = NodeGetParent(response) == WaitingInteraction() || IsInPerpetualList(response);
     if (counts && isAwaited) TakePointed(response, HotObjectOf(response));
 }
 
@@ -146,7 +147,7 @@ void Drop(Point point) {
     IconObjectRef object = left.dragged;
     EndDragging();
     std::optional<Rect> rect = GetIconObjectRect(object.kind, object.icon);
-    if (!rect || KernelIsPaused()) return;
+    if (!rect || RunIsPaused()) return;
     if (rect->origin() != left.draggedFrom.origin()) {
         KeepVariable(VariableId("ObjectMoved"), GetIconTitle(object.icon));
         KeepVariable(VariableId("ObjectMovedID"), static_cast<int32_t>(object.icon));

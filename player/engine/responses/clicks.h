@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "platform/windows/messages.h"
-#include "player/engine/showing/icon_objects.h"
+#include "player/engine/presentation/icon_objects.h"
 
 namespace player {
 

@@ -6,11 +6,11 @@
 #include "platform/system/codepage.h"
 #include "player/core/str.h"
 #include "player/display/drawing/symbols.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/responses/hot_keys.h"
 #include "player/engine/responses/interaction.h"
 #include "player/engine/responses/judging.h"
 #include "player/engine/responses/keys.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/kernel.h"
@@ -213,10 +213,20 @@ Rect FieldRect(NodeId interaction) {
 
 // --- The clipboard ---
 
-template <void (*kCommand)(TextEditState&)>
-ScriptValue OnFocusedField(const CallArguments&) {
+// Taking a response takes the keyboard from the field, but a response whose script copies or pastes still means it. A
+// field that its interaction has left behind as a plain display has a sequence number.
+std::shared_ptr<TextFieldObject> FieldForClipboard() {
     IconObjectRef focus = GetActiveIconObject();
-    if (auto field = focus.kind == kField ? FieldOf(focus.icon) : nullptr) {
+    if (focus.icon != 0) return focus.kind == kField ? FieldOf(focus.icon) : nullptr;
+    auto isOther = [](DisplayObject& object) {
+        return TrailerOf(object).kind != kField || TrailerOf(object).sequence != 0;
+    };
+    return std::dynamic_pointer_cast<TextFieldObject>(ForEachIconObject(isOther, true));
+}
+
+template <void (*kCommand)(TextEditState&)>
+ScriptValue OnField(const CallArguments&) {
+    if (auto field = FieldForClipboard()) {
         kCommand(field->text);
         field->Commit();
     }
@@ -231,9 +241,9 @@ void Cut(TextEditState& text) {
 }
 
 constexpr FunctionHandler kFunctions[] = {
-    {FunctionId("TextCopy"), OnFocusedField<Copy>},
-    {FunctionId("TextCut"), OnFocusedField<Cut>},
-    {FunctionId("TextPaste"), OnFocusedField<TextEditPaste>},
+    {FunctionId("TextCopy"), OnField<Copy>},
+    {FunctionId("TextCut"), OnField<Cut>},
+    {FunctionId("TextPaste"), OnField<TextEditPaste>},
 };
 
 VariablePlace* EntryTextPlace(NodeId interaction) {
@@ -259,8 +269,8 @@ void CreateTextField(NodeId interaction) {
     field->text.wantsScrollBar = field->autoHeight = false;
     field->SetBounds(rect);
     field->showsMarker = Setting(interaction, kFieldShowsMarker);
-    field->takesInput = !KernelIsPaused();
-    field->showsFrame = KernelIsPaused();
+    field->takesInput = !RunIsPaused();
+    field->showsFrame = RunIsPaused();
     int32_t layer = IconPropInt(interaction, kLayerExpression);
     if (AddIconObject(field, kField, interaction, PassOfLayer(layer), layer))
         SetActiveIconObject(kField, interaction);

@@ -11,9 +11,10 @@
 
 namespace player {
 
-void CreateTextField(NodeId interaction);                                 // one that is there is activated
-void PlaceTextField(NodeId interaction);                                  // where its expressions put it now
-bool ActivateField(NodeId interaction, bool keepsText, bool takesFocus);  // else all its text is selected
+void CreateTextField(NodeId interaction);  // activates one that is there already
+void PlaceTextField(NodeId interaction);   // where its expressions put it now
+// Without keepsText all its text is selected.
+bool ActivateField(NodeId interaction, bool keepsText, bool takesFocus);
 void DeactivateField(NodeId interaction);
 void SetFieldMarker(NodeId interaction, bool shown);
 void SetFieldFrame(NodeId interaction, bool shown);

@@ -3,11 +3,11 @@
 
 #include <algorithm>
 
-#include "player/engine/buttons/buttons.h"
-#include "player/engine/buttons/response_outline.h"
+#include "player/engine/responses/buttons.h"
 #include "player/engine/responses/interaction.h"
 #include "player/engine/responses/judging.h"
 #include "player/engine/responses/response_kinds.h"
+#include "player/engine/responses/response_outline.h"
 #include "player/engine/responses/state_record.h"
 #include "player/engine/state/run_state.h"
 #include "player/script/values/text_pattern.h"

@@ -4,12 +4,12 @@
 
 #include "player/display/drawing/symbols.h"
 #include "player/display/objects/object_codec.h"
-#include "player/engine/buttons/cursor_areas.h"
-#include "player/engine/buttons/response_outline.h"
+#include "player/engine/responses/cursor_areas.h"
 #include "player/engine/responses/response_areas.h"
 #include "player/engine/responses/response_handlers.h"
-#include "player/engine/showing/erasing.h"
+#include "player/engine/responses/response_outline.h"
 #include "player/engine/state/branch_data.h"
+#include "player/engine/walk/erasing.h"
 #include "player/store/icons/icon_items.h"
 
 namespace player {

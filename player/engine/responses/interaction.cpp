@@ -2,23 +2,23 @@
 
 #include <utility>
 
-#include "player/engine/buttons/buttons.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/responses/arming.h"
+#include "player/engine/responses/buttons.h"
 #include "player/engine/responses/entry_field.h"
 #include "player/engine/responses/hot_keys.h"
 #include "player/engine/responses/judging.h"
 #include "player/engine/responses/keys.h"
 #include "player/engine/responses/response_handlers.h"
 #include "player/engine/showing/display_icon.h"
-#include "player/engine/showing/erasing.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/state/clocks.h"
 #include "player/engine/state/misc_state.h"
 #include "player/engine/state/score.h"
 #include "player/engine/state/timing.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/calls.h"
+#include "player/engine/walk/clocks.h"
+#include "player/engine/walk/erasing.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel.h"
@@ -75,9 +75,9 @@ void Begin(NodeId icon) {
     });
     BranchData& data = ChangeBranchData(icon);
     data.value = 0;
-    data.takenTime = 0;
-    TimerControl(data.timerA, TimerOperation::kStart);
-    TimerControl(data.timerB, TimerOperation::kStart);
+    data.timeOfLastTry = 0;
+    TimerControl(data.timeInIcon, TimerOperation::kStart);
+    TimerControl(data.timeOfTry, TimerOperation::kStart);
     JudgeDeleteWordSets(icon);
     RaiseEvent(EngineEvent::kInteraction, icon);
     RaiseEvent(EngineEvent::kEntryText, icon);
@@ -113,8 +113,8 @@ void AwaitInput(NodeId icon) {
 
 void EndTry(NodeId icon) {
     BranchData& data = ChangeBranchData(icon);
-    data.takenTime = TimerElapsed(data.timerB);
-    TimerControl(data.timerB, TimerOperation::kStart);
+    data.timeOfLastTry = TimerElapsed(data.timeOfTry);
+    TimerControl(data.timeOfTry, TimerOperation::kStart);
     KeepVariable(VariableId("JudgeString"), "");
     KeepVariable(VariableId("PresetEntry"), "");
     ExecMiscSetFlag(true);
@@ -140,7 +140,7 @@ void Take(NodeId icon, NodeId response, uint16_t flags) {
     IconRunStateSet(response, IconField::kAvailable, 0);
     if (ResponseBranchOf(response) == ResponseBranch::kExitInteraction) {
         HoldChildClocks(icon);
-        TimerControl(data.timerA, TimerOperation::kHold);
+        TimerControl(data.timeInIcon, TimerOperation::kHold);
     }
     if (judges) CountJudgedResponse(icon, response);
     if (data.status == 0) data.status = static_cast<uint8_t>(Setting(response, kResponseJudgement));
@@ -154,10 +154,6 @@ void Take(NodeId icon, NodeId response, uint16_t flags) {
 // False when the interaction waits again.
 bool AfterResponse(NodeId icon, NodeId response) {
     ResponseBranch branch = ResponseBranchOf(response);
-    if (branch != ResponseBranch::kReturn && IsCalledIcon(response)) {
-        DropCall(response);
-        ChangeBranchData(icon).childIsCalled = false;
-    }
     if (NodeId next = branch == ResponseBranch::kContinue ? JudgeFindNextResponse(icon, response) : 0) {
         CountJudgedResponse(icon, next);
         KernelJumpTo(icon, next, kKeepsJudging);
@@ -181,6 +177,8 @@ void Branch(NodeId icon) {
     ChangeBranchData(icon).goesOn = true;
     NodeId response = BranchDataOf(icon).value;
     if (response == 0) return;
+    const bool returns = ResponseBranchOf(response) == ResponseBranch::kReturn;
+    if (!returns && IsCalledIcon(response) && StayAfterCall(response)) return;
     if (AfterResponse(icon, response)) {
         ChangeBranchData(icon).goesOn = false;
         return;
@@ -193,7 +191,7 @@ void Branch(NodeId icon) {
 
 void Leave(NodeId icon, bool erases) {
     FlushPendingInteractionErase();
-    TimerControl(ChangeBranchData(icon).timerA, TimerOperation::kHold);
+    TimerControl(ChangeBranchData(icon).timeInIcon, TimerOperation::kHold);
     SendToResponses(icon, ResponseMsg::kDisarm);
     if (erases && Setting(icon, kIconEraseTime) <= EraseTime::kOnExit) {
         EraseInteractionDisplays(icon);
@@ -225,7 +223,10 @@ uint16_t ExecInteractionIcon(const IconExecMessage& message) {
         case kMsgCallAway: Interrupt(icon, {ResponseMsg::kSuspend, ResponseMsg::kDisable}, false); break;
         case kMsgCallBack: Interrupt(icon, {ResponseMsg::kReshow, ResponseMsg::kResume}, true); break;
         case kMsgExitedByJump: Interrupt(icon, {ResponseMsg::kSuspend}, false); break;
-        case kMsgEnteredByJump: Interrupt(icon, {ResponseMsg::kResume}, true); break;
+        case kMsgEnteredByJump:  // its wait may have ended meanwhile
+            SendToResponses(icon, ResponseMsg::kResume);
+            SetContinueButtonLook(icon, true);
+            break;
         case kMsgKey: return 1;  // what no response wants is used up
         default: break;
     }

@@ -9,7 +9,7 @@
 
 #include <string>
 
-#include "player/engine/showing/icon_objects.h"
+#include "player/engine/presentation/icon_objects.h"
 
 namespace player {
 
@@ -28,7 +28,8 @@ void ForgetPendingInteraction();  // the run is over
 NodeId WaitingInteraction();  // 0 when the walk does anything else
 bool AllResponsesPerpetual(NodeId interaction);
 void EraseInteractionDisplays(NodeId interaction);  // its own, through its erase transition
-std::string TrackedAnswerOf(NodeId interaction);    // since it was entered, parted by commas
+// The learner's answers since it was entered, parted by commas.
+std::string TrackedAnswerOf(NodeId interaction);
 
 // What other folders do at moments of an interaction; they fill these in at start-up.
 struct InteractionHooks {

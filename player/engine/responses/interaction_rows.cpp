@@ -1,5 +1,6 @@
 // What scripts may ask of interactions, their responses and the last click.
 #include "platform/system/clock.h"
+#include "player/core/str.h"
 #include "player/engine/responses/clicks.h"
 #include "player/engine/responses/entry_field.h"
 #include "player/engine/responses/response_areas.h"
@@ -46,7 +47,7 @@ NodeId FirstCorrect(NodeId interaction) {
 ScriptValue CorrectAnswer(const VariableCall& call) {
     NodeId response = FirstCorrect(call.icon);
     std::string title = response != 0 ? GetIconTitle(response) : std::string();
-    return title.substr(0, title.find('|'));
+    return title.substr(0, StrFindChar(title, '|'));
 }
 
 ScriptValue CorrectChoice(const VariableCall& call) {
@@ -83,8 +84,8 @@ constexpr VariableHandler kVariables[] = {
                    ChangeBranchData(call.icon).forceCaps = ValueIsTrue(value)),
 
     VARIABLE_ROW("Tries", static_cast<int32_t>(BranchDataOf(call.icon).count)),
-    VARIABLE_ROW("TimeInInteraction", Seconds(TimerElapsed(BranchDataOf(call.icon).timerA))),
-    VARIABLE_ROW("ResponseTime", Seconds(BranchDataOf(call.icon).takenTime)),
+    VARIABLE_ROW("TimeInInteraction", Seconds(TimerElapsed(BranchDataOf(call.icon).timeInIcon))),
+    VARIABLE_ROW("ResponseTime", Seconds(BranchDataOf(call.icon).timeOfLastTry)),
     VARIABLE_ROW("ResponseStatus", int32_t{BranchDataOf(call.icon).status}),
     VARIABLE_ROW("ChoiceCount", NodeCountBranch2(call.icon)),
     VARIABLE_ROW("ChoicesMatched", CountMatched(call.icon)),

@@ -7,12 +7,12 @@
 #include <string>
 
 #include "player/core/keys.h"
-#include "player/engine/showing/icon_objects.h"
+#include "player/engine/presentation/icon_objects.h"
 #include "player/store/icons/icon_settings.h"
 
 namespace player {
 
-// An event that a plug-in has sent. The queue of those derives its own from it.
+// An event that a plug-in has sent. The queue of such events derives its own type from this one.
 struct JudgedEvent {
     virtual ~JudgedEvent() = default;
     virtual bool IsAwaitedBy(NodeId response) const = 0;

@@ -1,7 +1,7 @@
 // What scripts may ask of keys and of the keyboard's focus.
 #include "platform/windows/windows.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/responses/keys.h"
-#include "player/engine/showing/presentation.h"
 #include "player/script/language/function_table.h"
 #include "player/script/language/variable_table.h"
 #include "player/store/icons/node_record.h"

@@ -6,10 +6,10 @@
 
 #include "player/core/str.h"
 #include "player/display/objects/display_list.h"
-#include "player/engine/buttons/menus.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/responses/hot_keys.h"
 #include "player/engine/responses/interaction.h"
-#include "player/engine/showing/presentation.h"
+#include "player/engine/responses/menus.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/kernel.h"
 
@@ -31,31 +31,35 @@ void Append(const KeyEvent& record) {
     if (queue.size() < kMostRecords) queue.push_back(record);
 }
 
-// The two bytes of a character come in two messages.
-struct DoubleByteInput {
-    KeyEvent lastDown;
-    std::optional<KeyEvent> lead;
-} doubleByte;
+// A held key that the flowline cannot take yet counts once more, and not for as long as it is held.
+void AppendOnce(const KeyEvent& record) {
+    const bool waits = record.repeat && std::ranges::find(queue, record) != queue.end();
+    if (!waits) Append(record);
+}
+
+std::optional<KeyEvent> leadByte;  // of a character whose bytes come in two messages
+bool keyMayType = false;           // the next character belongs to the key that was pressed last
 
 bool IsLeadByte(KeyCode character) {
     return StrCharLength(std::string{static_cast<char>(character), '`'}, 0) == 2;
 }
 
-void EnqueuePair(const KeyEvent& lead, const KeyEvent& trail) {
-    KeyCode modifiers = doubleByte.lastDown.key & ~kPlainKey;
-    if ((GetModifierState() & kKeyAlt) == 0) modifiers &= ~kKeyAlt;
-    KeyCode key = modifiers | KeyCharacter(lead.key | trail.key << 8);
-    if (key != doubleByte.lastDown.key) Append({Kind::kDown, key, doubleByte.lastDown.repeat});
-    for (const KeyEvent& record : {lead, trail, KeyEvent{Kind::kUp, key}}) Append(record);
-}
-
-void EnqueueKey(const KeyEvent& record) {
-    if (record.kind == Kind::kDown) doubleByte.lastDown = record;
-    if (record.kind != Kind::kCharacter) return Append(record);
-    if (std::optional<KeyEvent> lead = std::exchange(doubleByte.lead, std::nullopt))
-        return EnqueuePair(*lead, record);
-    if (!IsLeadByte(record.key)) return Append(record);
-    doubleByte.lead = record;
+// What no key has typed, but the input method or a dead key, counts as a key of its own: one without modifiers, as its
+// name has none.
+void EnqueueCharacter(const KeyEvent& record) {
+    const bool isOfKey = std::exchange(keyMayType, false);
+    const std::optional<KeyEvent> lead = std::exchange(leadByte, std::nullopt);
+    if (!lead && IsLeadByte(record.key)) {
+        leadByte = record;
+    } else if (!lead && isOfKey) {
+        AppendOnce(record);
+    } else {
+        const KeyCode key = lead ? KeyCharacter(lead->key | record.key << 8) : record.key;
+        Append({Kind::kDown, key, record.repeat});
+        if (lead) Append(*lead);
+        Append(record);
+        Append({Kind::kUp, key});
+    }
 }
 
 // --- Who gets a key ---
@@ -118,8 +122,13 @@ KeyCode NormalKey(KeyCode key) {
 }
 
 void QueueKeyRecord(const KeyEvent& event) {
-    if (event.kind != Kind::kDown) return EnqueueKey(event);
-    if (event.key != 0) EnqueueKey({event.kind, NormalKey(event.key), event.repeat});
+    if (event.kind == Kind::kCharacter) return EnqueueCharacter(event);
+    keyMayType = event.kind == Kind::kDown && !IsModifierKey(event.key);
+    if (event.kind == Kind::kUp) return AppendOnce(event);
+    const KeyEvent record = {event.kind, NormalKey(event.key), event.repeat};
+    if (record.key == 0) return;
+    // The way out is never blocked by a key that nobody takes.
+    IsQuitKey(record.key) && !IsHotKey(record.key) ? queue.push_front(record) : AppendOnce(record);
 }
 
 void PostKey(KeyCode key) {
@@ -127,12 +136,12 @@ void PostKey(KeyCode key) {
     if (CharIfKeyDown(key) == key) {
         for (KeyCode rest = key; rest != 0; rest >>= 8) Append({Kind::kCharacter, rest & 0xFF});
     }
-    Append({Kind::kUp, key & kPlainKey});
+    QueueKeyRecord({Kind::kUp, key & kPlainKey});
 }
 
 void FlushKeys() {
     queue.clear();
-    doubleByte = {};
+    leadByte.reset();
 }
 
 bool KeyIsWaiting() { return !queue.empty(); }

@@ -4,9 +4,9 @@
 #include "player/engine/responses/interaction.h"
 #include "player/engine/responses/response_handlers.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/state/clocks.h"
 #include "player/engine/state/tasks.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/clocks.h"
 #include "player/engine/walk/jumps.h"
 #include "player/script/language/property_value.h"
 #include "player/store/icons/icon_items.h"
@@ -38,7 +38,7 @@ void TellPolled(NodeId response, ResponseMsg code) {
 // The two reasons for which a condition's trigger rests.
 constexpr IconField kDisabled = IconField::kSyncJumped, kSuspended = IconField::kSyncSuspended;
 // What its trigger saw last. A trigger forgets that between two sessions.
-constexpr IconField kWasFalse = IconField::kReserved;
+constexpr IconField kWasFalse = IconField::kLastCondition;
 
 void SetResting(NodeId response, IconField reason, bool rests) {
     IconRunStateSet(response, reason, rests);
@@ -99,7 +99,7 @@ void StartLimit(NodeId response) {
 }
 
 void RearmLimit(NodeId response) {
-    if (ClockOf(response) == nullptr) {
+    if (ClockOf(response, ClockOwner::kResponse) == nullptr) {
         SetResponseArmed(response, true);
         StartLimit(response);
     } else if (Setting(response, kTimeLimitRestartsEachTry)) {
@@ -107,10 +107,22 @@ void RearmLimit(NodeId response) {
     }
 }
 
+// An exit response has stopped the clocks for good.
+bool IsAnswered(NodeId interaction) {
+    NodeId taken = BranchDataOf(interaction).value;
+    return taken != 0 && ResponseBranchOf(taken) == ResponseBranch::kExitInteraction;
+}
+
+void SuspendLimit(NodeId response) {
+    if (Setting(response, kTimeLimitInterruption) != Interruption::kKeepsCounting &&
+        !IsAnswered(NodeGetParent(response)))
+        ClockPauseOwn(response);
+}
+
 void ResumeLimit(NodeId response) {
-    const Clock* clock = ClockOf(response);
+    const Clock* clock = ClockOf(response, ClockOwner::kResponse);
+    if (clock == nullptr || !clock->timer.IsPausedForSecond()) return;
     Interruption mode = Setting(response, kTimeLimitInterruption);
-    if (clock == nullptr || mode == Interruption::kKeepsCounting) return;
     bool staysOver = clock->timer.held && !Setting(response, kTimeLimitRestartsEachTry);
     ClockResumeOwn(response);
     if (mode == Interruption::kRestarts || (mode == Interruption::kRestartsIfRunning && !staysOver)) {
@@ -142,7 +154,13 @@ bool PollCondition(uint32_t, NodeId response) {
 void RecallCondition(NodeId response) {
     if (NodeGetKind(response) != kConditionalResponse || AutoMatchOf(response) != AutoMatch::kBecomesTrue)
         return;
-    if (GetTriggerValue(response, kConditionExpression).IsCleared()) CatchUp(response);
+    if (!GetTriggerValue(response, kConditionExpression).IsCleared()) return;
+    // What was true when the response was called, such as where the walk is, is true again on the way back.
+    if (IsOnCallList(response) && IconRunStateGet(response, kWasFalse) == 0) {
+        SetTriggerValue(response, kConditionExpression, int32_t{1});
+    } else {
+        CatchUp(response);
+    }
 }
 
 bool HandleTimeLimit(NodeId response, const ResponseMessage& message) {
@@ -152,10 +170,8 @@ bool HandleTimeLimit(NodeId response, const ResponseMessage& message) {
         case ResponseMsg::kRearm: RearmLimit(response); break;
         case ResponseMsg::kDisarm:
         case ResponseMsg::kHide: ClockErase(response); break;
-        case ResponseMsg::kSuspend:
-            if (Setting(response, kTimeLimitInterruption) != Interruption::kKeepsCounting)
-                ClockPauseOwn(response);
-            break;
+        case ResponseMsg::kMatched: ClockHoldIfOver(response); break;
+        case ResponseMsg::kSuspend: SuspendLimit(response); break;
         case ResponseMsg::kResume: ResumeLimit(response); break;
         case ResponseMsg::kShow:
             if (Setting(response, kTimeLimitShowsCountdown)) {
@@ -168,10 +184,8 @@ bool HandleTimeLimit(NodeId response, const ResponseMessage& message) {
 }
 
 void TimeLimitReached(NodeId response) {
-    if (!ResponseIsActive(response)) return;
-    if (const Clock* clock = ClockOf(response); clock != nullptr && clock->shown) {
-        platform::MessageBeep(platform::BoxIcon::kNone);
-    }
+    if (!ResponseIsActive(response)) return ClockHoldIfOver(response);
+    if (ClockOf(response, ClockOwner::kResponse)->shown) platform::MessageBeep(platform::BoxIcon::kNone);
     CommitEntryText(NodeGetParent(response));
     GoTo(response, 0);
 }

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "player/engine/responses/response_handlers.h"
-#include "player/engine/showing/erasing.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/erasing.h"
 #include "player/script/language/property_value.h"
 #include "player/store/icons/icon_items.h"
 

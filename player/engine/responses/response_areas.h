@@ -5,7 +5,7 @@
 #include <map>
 #include <optional>
 
-#include "player/engine/showing/icon_objects.h"
+#include "player/engine/presentation/icon_objects.h"
 
 namespace player {
 

@@ -18,8 +18,10 @@ bool HandleTargetArea(NodeId response, const ResponseMessage& message);
 bool HandleConditional(NodeId response, const ResponseMessage& message);
 bool HandleTimeLimit(NodeId response, const ResponseMessage& message);
 bool HandleTriesLimit(NodeId response, const ResponseMessage& message);
-bool PollCondition(uint32_t, NodeId response);  // the task of one that is taken while it is true
-// Triggers come back from the learner's records without their values: what is true already has not become so.
+// The task of a response that is taken as long as its condition holds.
+bool PollCondition(uint32_t, NodeId response);
+// For a resumed run, whose triggers have lost their values: a condition that was true before must not count as having
+// become true.
 void RecallCondition(NodeId response);
 
 // interaction_rows.cpp

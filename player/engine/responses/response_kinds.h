@@ -8,22 +8,22 @@ namespace player {
 
 enum class ResponseMsg {
     kArm,               // its interaction is entered
-    kDisarm,            // and left; or a perpetual response is removed
+    kDisarm,            // its interaction is left, or a perpetual response is removed
     kDisable,           // a response is taken, or a call leaves the waiting interaction
     kRearm,             // the interaction waits for the next try
     kActivate,          // its active condition became true
-    kDeactivate,        // or false
+    kDeactivate,        // its active condition became false
     kMatchTest,         // the answer tells whether it matches `input`
     kRestore,           // what it shows is made anew
     kMatched,           // it is taken
-    kEraseDisplays,     // with the interaction's own, as a response is taken
+    kEraseDisplays,     // what it shows is to go with the interaction's display, as a response is taken
     kSuspend,           // the walk is elsewhere while the interaction waits
-    kResume,            // and is back
-    kReshow,            // the call has returned
-    kAreaChanged,       // one of the expressions of its area
-    kConditionChanged,  // to `value`
-    kShow,              // by a script
-    kHide,
+    kResume,            // the walk is back at the interaction
+    kReshow,            // the call that left the waiting interaction has returned
+    kAreaChanged,       // one of the expressions of its area has another value
+    kConditionChanged,  // its condition became `value`
+    kShow,              // a script shows it
+    kHide,              // a script hides it
 };
 
 struct ResponseMessage {

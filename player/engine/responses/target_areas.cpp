@@ -1,13 +1,14 @@
 // Target areas: they match an object that is dropped with its centre inside, and may then move it.
 #include "platform/system/clock.h"
+#include "platform/windows/long_work.h"
 #include "player/core/player_state.h"
-#include "player/engine/buttons/response_outline.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/responses/clicks.h"
 #include "player/engine/responses/response_areas.h"
 #include "player/engine/responses/response_handlers.h"
+#include "player/engine/responses/response_outline.h"
 #include "player/engine/showing/animation.h"
 #include "player/engine/showing/motion.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/tasks.h"
 #include "player/engine/walk/kernel.h"
 
@@ -34,7 +35,9 @@ void PutBack(IconObjectRef ref) {
     MoveIconObjectTo(ref.kind, ref.icon, GetRectCenter(*home), kGlideTime, false);
     uint32_t end = platform::ClockMs() + kGlideTime + kTaskLead;
     while (IsIconObject(*object) && GetObjectMotionParams(*object) != nullptr) {
-        if (platform::IsDue(platform::ClockMs(), end) || KernelIsPaused() || PlayerIsQuitting()) break;
+        if (platform::IsDue(platform::ClockMs(), end) || RunIsPaused() || PlayerIsQuitting() ||
+            platform::ClosingEventWaits())
+            break;
         AnimationTick();
         FlushDisplay();
         platform::Sleep(kPace);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "player/core/str.h"
 #include "player/script/values/text_pattern.h"
 #include "player/store/icons/icon_settings.h"
 
@@ -71,6 +72,28 @@ class Alternative {
     MatchedWords& matched_;
 };
 
+std::string WithoutSpaces(std::string_view text) {
+    std::string spaceless(text);
+    std::erase(spaceless, ' ');
+    return spaceless;
+}
+
+// What is typed without its spaces is one word, and so is the alternative then.
+bool MatchesAsOneWord(std::string_view text, std::string_view typed, ResponseOptions options) {
+    options.incremental = false;
+    options.wordsRequired = 1;
+    std::string word = WithoutSpaces(text);
+    MatchedWords matched;
+    return Alternative(1, word, options, matched).Matches(typed);
+}
+
+// Where no spaces part the words, what an asterisk stands for may hold several.
+bool MatchesAsAWhole(std::string_view text, std::string_view typed, const ResponseOptions& options) {
+    while (text.ends_with(' ')) text.remove_suffix(1);
+    return GetStrSettings().doubleByte && typed.find(' ') == typed.npos &&
+           TextFind(typed, text, {options.ignoreCase, options.ignorePunctuation, true}) == typed.size();
+}
+
 }  // namespace
 
 ResponseOptions ReadResponseOptions(NodeId icon) {
@@ -88,7 +111,7 @@ bool MatchesResponse(std::string_view title, std::string_view typed, int tries,
                      const ResponseOptions& options, MatchedWords& matched) {
     std::string spaceless;
     if (options.ignoreSpaces) {
-        std::ranges::remove_copy(typed, std::back_inserter(spaceless), ' ');
+        spaceless = WithoutSpaces(typed);
         typed = spaceless;
     }
     MatchedWords ownWords;
@@ -109,7 +132,10 @@ bool MatchesResponse(std::string_view title, std::string_view typed, int tries,
         if (isNegated) text.remove_prefix(1);
         ownWords.Clear();
         Alternative alternative(number, text, options, options.incremental ? matched : ownWords);
-        if (alternative.Matches(typed) != isNegated) return true;
+        bool matches = alternative.Matches(typed) ||
+                       (options.ignoreSpaces && MatchesAsOneWord(text, typed, options)) ||
+                       MatchesAsAWhole(text, typed, options);
+        if (matches != isNegated) return true;
     }
     return false;
 }

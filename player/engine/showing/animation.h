@@ -7,7 +7,7 @@
 
 namespace player {
 
-// It gets DisplayObject::Step until that is over.
+// While it is animating, the object gets DisplayObject::Step.
 void SetObjectAnimating(DisplayObject& iconObject, bool animating);
 void QueueAnimationTask();
 void PauseAnimation(bool paused);  // the task, and the clocks of motions

@@ -17,6 +17,7 @@ LResult CoverWindowProc(WindowId window, MessageNumber message, WParam wParam, L
         case kWmEraseBkgnd:
         case kWmNcHitTest:
         case kWmNcPaint: return 0;
+        case kWmMouseActivate: return kMouseNoActivate;
         default: return DefWindowProc(window, message, wParam, lParam);
     }
 }

@@ -1,13 +1,9 @@
 #include "player/engine/showing/display_functions.h"
 
-#include "player/display/drawing/symbols.h"
 #include "player/display/objects/display_list.h"
-#include "player/engine/showing/icon_objects.h"
-#include "player/engine/showing/positioning.h"
+#include "player/engine/presentation/icon_objects.h"
 #include "player/script/language/function_table.h"
 #include "player/script/language/variable_table.h"
-#include "player/script/values/symbols.h"
-#include "player/store/icons/icon_items.h"
 
 namespace player {
 
@@ -40,39 +36,11 @@ ScriptValue AskWindows(const CallArguments& arguments) {
     return 0;
 }
 
-std::optional<Point> ResponsePoint(NodeId response) {
-    constexpr Point kUsualFieldPlace(150, 150);
-    switch (NodeGetKind(response)) {
-        case kTextEntryResponse: return ReadIconPoint(response, kFieldRectItem).value_or(kUsualFieldPlace);
-        case kHotSpotResponse:
-        case kTargetAreaResponse:
-        case kButtonResponse: return NodeGetKindRect(response).origin();
-        case kTimeLimitResponse: {
-            platform::Size clock = GetSymbolSize(SymbolBitmapId(MarkSymbol::kClock));
-            return ReadIconPoint(response, kClockPositionItem).value_or(Point()) -
-                   Point(clock.width, clock.height);
-        }
-        default: return std::nullopt;
-    }
-}
-
-ScriptValue GetPostPoint(const CallArguments& arguments) {
-    NodeId icon = IconAt(arguments, 0);
-    std::optional<Point> point;
-    if (arguments.SymbolAt(1) == SymbolId("display") && NodeTypeHasDisplay(NodeGetType(icon))) {
-        point = ReadIconPoint(icon, kPositionItem).value_or(Point());
-    } else if (arguments.SymbolAt(1) == SymbolId("response") && NodeParentIsType4(icon)) {
-        point = ResponsePoint(icon);
-    }
-    return point ? NewPointValue(point->x, point->y) : ScriptValue();
-}
-
 constexpr FunctionHandler kFunctions[] = {
     {FunctionId("Overlapping"), Overlapping},
     {FunctionId("SetProperty"), AskWindows<WindowRequest::Kind::kSetProperty>},
     {FunctionId("GetProperty"), AskWindows<WindowRequest::Kind::kGetProperty>},
     {FunctionId("CloseWindow"), AskWindows<WindowRequest::Kind::kClose>},
-    {FunctionId("GetPostPoint"), GetPostPoint},
     FUNCTION_ROW("GetIconContents", GetIconContents(IconAt(arguments, 0))),
 };
 

@@ -2,14 +2,14 @@
 
 #include "player/display/objects/shape_objects.h"
 #include "player/engine/playing/movie_icon.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/presentation/sequences.h"
+#include "player/engine/presentation/zoom.h"
 #include "player/engine/showing/display_icon_object.h"
 #include "player/engine/showing/function_picture.h"
 #include "player/engine/showing/motion.h"
 #include "player/engine/showing/positioning.h"
-#include "player/engine/showing/presentation.h"
-#include "player/engine/showing/zoom.h"
 #include "player/engine/state/run_state.h"
-#include "player/engine/state/sequences.h"
 #include "player/engine/state/timing.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/executors.h"
@@ -63,6 +63,11 @@ DisplayObjectPtr BuildDisplayObject(NodeId icon, int32_t layer) {
     return object;
 }
 
+void RefreshValues(DisplayObject& object) {
+    object.Refresh(TrailerOf(object).icon);
+    ForgetTriggerValues(TriggerKind::kDisplay, TrailerOf(object).icon);
+}
+
 bool ShowNewObject(NodeId icon, int transition, int32_t layer, unsigned sequence) {
     auto flushUnlessWaiting = [transition] {
         if (transition == kTransitionKindNone && !DisplayUpdatesDeferred()) FlushDisplay();
@@ -86,7 +91,7 @@ bool ShowNewObject(NodeId icon, int transition, int32_t layer, unsigned sequence
 void ShowKeptObject(DisplayObject& object, int32_t layer, unsigned sequence) {
     IconObjectTrailer& trailer = TrailerOf(object);
     NodeId icon = trailer.icon;
-    if (!IsSprite(icon)) object.Refresh(icon);
+    if (!IsSprite(icon)) RefreshValues(object);
     trailer.lastMover = icon;
 
     DisplayPositionParams params = trailer.position;
@@ -99,7 +104,7 @@ void ShowKeptObject(DisplayObject& object, int32_t layer, unsigned sequence) {
         centre = GetRectCenter(object.bounds.Offset(-offset.x, -offset.y));
     }
     trailer.position = params;
-    if (NodeGetType(icon) != kInteractionIcon || KernelIsPaused()) PlaceIconObjectAt(kDisplay, icon, centre);
+    if (NodeGetType(icon) != kInteractionIcon || RunIsPaused()) PlaceIconObjectAt(kDisplay, icon, centre);
 
     if (icon == layerOverride.icon) object.SetPass(DisplayPassOf(icon, layer));
     trailer.sequence = sequence;
@@ -160,7 +165,7 @@ unsigned DisplayExec(NodeId icon, unsigned options) {
 void RefreshDisplayIcon(NodeId icon) {
     if (DisplayObjectPtr object = FindIconObject(kDisplay, icon)) {
         ClearDisplayTransition();
-        object->Refresh(icon);
+        RefreshValues(*object);
     } else {
         DisplayExec(icon, 0);
     }

@@ -5,7 +5,7 @@
 
 #include "player/core/error_code.h"
 #include "player/display/pictures/picture_stream.h"
-#include "player/engine/showing/icon_objects.h"
+#include "player/engine/presentation/icon_objects.h"
 
 namespace player {
 
@@ -17,7 +17,8 @@ enum DisplayOptions : unsigned {
 // The sequence number that the object got; 0 when nothing shows.
 unsigned DisplayExec(NodeId icon, unsigned options);
 void PlaceNewObject(DisplayObject& object, unsigned sequence);  // as its icon says; movies come here too
-void RefreshDisplayIcon(NodeId icon);  // its embedded expressions; shows it when it does not show
+// Works out its embedded expressions anew; shows an icon that does not show.
+void RefreshDisplayIcon(NodeId icon);
 
 // --- For scripts ---
 void RedisplayIcon(NodeId icon, bool untilErased);
@@ -42,7 +43,8 @@ using MemberMaker = ErrorCode (*)(const MemberSource& source, DisplayObjectPtr& 
 void SetMemberMaker(MemberKind kind, MemberMaker make);
 
 struct SpriteDisplay {
-    DisplayObjectPtr (*open)(NodeId icon) = [](NodeId) { return DisplayObjectPtr(); };  // and adds it
+    // Makes the sprite's object and adds it.
+    DisplayObjectPtr (*open)(NodeId icon) = [](NodeId) { return DisplayObjectPtr(); };
     void (*shownAgain)(DisplayObject& object) = [](DisplayObject&) {};
 };
 void SetSpriteDisplay(SpriteDisplay sprites);

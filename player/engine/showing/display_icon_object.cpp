@@ -105,7 +105,7 @@ void DisplayIconObject::TakeNatural() {
 
 // It keeps its size.
 void DisplayIconObject::SetBounds(const Rect& rect, int handle) {
-    Rect moved = CenterRectOnPoint(GetRectCenter(rect), bounds);
+    Rect moved = MoveRectTo(rect.origin(), bounds);
     placedFrame_ = MapRectBetween(naturalFrame_, natural, moved, kMirrorNone);
     GroupObject::SetBounds(moved, handle);
 }

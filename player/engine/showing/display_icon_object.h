@@ -12,8 +12,8 @@ class DisplayIconObject final : public GroupObject {
     DisplayIconObject() = default;
     DisplayIconObject(const Rect& frame, bool coversFrame);
 
-    ErrorCode MakeMembers(const Picture& picture);  // once it is an icon object
-    // From where its record has it.
+    ErrorCode MakeMembers(const Picture& picture);  // to be called once it is an icon object
+    // How far the picture lies from where its record has it.
     Point offset() const { return placedFrame_.origin() - storedFrame_.origin(); }
 
     void Draw(Canvas& canvas, DrawPasses passes) override;

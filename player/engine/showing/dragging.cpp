@@ -4,10 +4,10 @@
 
 #include "platform/windows/windows.h"
 #include "player/display/objects/screen_pass.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/showing/animation.h"
 #include "player/engine/showing/motion.h"
 #include "player/engine/showing/positioning.h"
-#include "player/engine/showing/presentation.h"
 #include "player/store/icons/icon_items.h"
 
 namespace player {

@@ -2,7 +2,7 @@
 // confine it: on its path, in its area or in the window.
 #pragma once
 
-#include "player/engine/showing/icon_objects.h"
+#include "player/engine/presentation/icon_objects.h"
 
 namespace player {
 

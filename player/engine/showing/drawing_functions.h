@@ -8,7 +8,7 @@ namespace player {
 
 // The style for a pen argument. A pen of 0 or more stays set; a negative one means a plain black shape, this once.
 DrawStyle TakeScriptPen(ShapeKind kind, int32_t pen);
-// Adds it to the icon's function picture and shows it.
+// Adds the shape to the icon's function picture and shows it.
 void AddScriptShape(NodeId icon, ShapeKind kind, const DrawStyle& style, Point start, Point end);
 
 void StartDrawingFunctions();  // start-up: the rows, and their part of the run state

@@ -4,11 +4,11 @@
 
 #include "player/display/objects/display_list.h"
 #include "player/display/objects/screen_pass.h"
-#include "player/engine/buttons/menus.h"
-#include "player/engine/showing/erasing.h"
-#include "player/engine/showing/presentation.h"
-#include "player/engine/state/clocks.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/responses/menus.h"
 #include "player/engine/state/timing.h"
+#include "player/engine/walk/clocks.h"
+#include "player/engine/walk/erasing.h"
 #include "player/engine/walk/executors.h"
 #include "player/store/icons/icon_items.h"
 

@@ -2,9 +2,9 @@
 
 #include <ranges>
 
-#include "player/engine/showing/icon_objects.h"
-#include "player/engine/showing/presentation.h"
-#include "player/engine/state/sequences.h"
+#include "player/engine/presentation/icon_objects.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/presentation/sequences.h"
 #include "player/store/icons/icon_items.h"
 #include "player/store/icons/node_record.h"
 
@@ -45,7 +45,9 @@ class FunctionPictureObject final : public GroupObject {
     void WindowClosing() override {
         for (const DisplayObjectPtr& member : FromTop()) member->WindowClosing();
     }
-    void BeforePurge() override { members()->PurgeErasedObjects(false); }
+    void BeforePurge() override {
+        if (members()->hasErasedObjects()) members()->PurgeErasedObjects(false);
+    }
 
     ObjectClass objectClass() const override { return ObjectClass::kFunctionPicture; }
 

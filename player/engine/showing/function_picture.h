@@ -6,10 +6,10 @@
 
 namespace player {
 
-// Makes it when the icon has none, and moves it when it lies in another layer. Null only for icon 0.
+// Makes the function picture when the icon has none, and moves it when it lies in another layer. Null only for icon 0.
 std::shared_ptr<GroupObject> FunctionPictureFind(NodeId icon, DrawPass pass, int32_t layer);
 
-// On top of its other members; it is drawn with the next flush, without a transition. False only for icon 0.
+// Adds the member on top of the others; it is drawn with the next flush, without a transition. False only for icon 0.
 bool AddToFunctionPicture(NodeId icon, const DisplayObjectPtr& member, DrawPass pass, int32_t layer);
 
 void StartFunctionPictures();  // start-up: hands in their maker

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "player/engine/playing/movie_icon.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/showing/animation.h"
 #include "player/engine/showing/positioning.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/triggers.h"
 
 namespace player {

@@ -3,21 +3,24 @@
 // below it need not be drawn again. The animation task (animation.h) steps whatever moves.
 #pragma once
 
-#include "player/engine/showing/icon_objects.h"
+#include "player/engine/presentation/icon_objects.h"
 
 namespace player {
 
-// Straight to that centre: in that many milliseconds, or at once; then `stops` ends a motion that it was in.
+// Moves the object's centre straight there in `time` milliseconds. With a time of 0 it is there at once, and `stops`
+// says whether that ends a motion that it was in.
 void MoveIconObjectTo(ObjectKind kind, NodeId icon, Point centre, uint32_t time, bool stops = true);
 inline void PlaceIconObjectAt(ObjectKind kind, NodeId icon, Point centre) {
     MoveIconObjectTo(kind, icon, centre, 0);
 }
-void StopMotion(ObjectKind kind, NodeId icon);  // where it is
+// Nothing in the player uses this.
+void StopMotion(ObjectKind kind, NodeId icon);  // leaves the object where it is
 
 MotionParams* GetObjectMotionParams(const DisplayObject& object);  // null unless it moves
 void StartMotion(DisplayObject& object, MotionParams params);
-bool StepMotion(DisplayObject& object);    // of one that moves; false when it has arrived
-void FinishMotion(DisplayObject& object);  // or a drag: it is idle again, and in its own pass
+bool StepMotion(DisplayObject& object);  // of one that moves; false when it has arrived
+// Ends a motion or drag: the object is idle again, and in its own pass.
+void FinishMotion(DisplayObject& object);
 void PrepareMovingObject(DisplayObject& object, MotionState state);
 void PauseMotions(bool paused);
 

@@ -4,11 +4,11 @@
 #include <cstdlib>
 #include <utility>
 
-#include "player/engine/buttons/buttons.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/responses/buttons.h"
 #include "player/engine/showing/animation.h"
 #include "player/engine/showing/motion.h"
 #include "player/engine/showing/positioning.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/timing.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/executors.h"

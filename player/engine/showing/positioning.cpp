@@ -45,13 +45,12 @@ bool FixedPoint(NodeId icon, const Rect& bounds, Point& centre) {
 }
 
 // An edge beyond the range of coordinates would come round on the other side, and the object lie across the window.
+// The centre of an odd size is rounded toward 0, so the longer half lies away from it.
 Rect CentredWithinRange(Point centre, const Rect& bounds) {
-    auto way = [](int by, int low, int high) {
-        return std::min(std::max(by, INT16_MIN - low), INT16_MAX - high);
+    auto edge = [](int middle, int size) {
+        return std::clamp(middle - (middle < 0 ? size + 1 : size) / 2, INT16_MIN, INT16_MAX - size);
     };
-    Point now = GetRectCenter(bounds);
-    return bounds.Offset(way(centre.x - now.x, bounds.left, bounds.right),
-                         way(centre.y - now.y, bounds.top, bounds.bottom));
+    return MoveRectTo({edge(centre.x, bounds.width()), edge(centre.y, bounds.height())}, bounds);
 }
 
 }  // namespace

@@ -171,6 +171,8 @@ void TextMember::ShowSearchHighlight(bool on) {
     FoundRanges found = on ? HighlightedRanges(icon, index, text.text) : FoundRanges();
     bool wasShown = std::ranges::count(text.spans, SpanKind::kHighlight, &TextSpan::kind) > 0;
     if (found.ranges.empty() && (on || !wasShown)) return;
+    // Places were found in the text with its present values, which it need not show yet.
+    if (on && !found.byWords) Refresh(icon);
     TextEditHighlightRange(text, {0, kLongestText}, std::nullopt);
     for (TextRange range : found.ranges) TextEditHighlightRange(text, range, SearchHighlightValue());
     if (found.byWords) TextScrollToLine(text, TextLineAt(text, found.ranges.front().start));

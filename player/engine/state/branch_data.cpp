@@ -159,9 +159,9 @@ void WriteBranchData(ByteWriter& writer, const BranchData& data) {
                                      (data.forceCaps ? kForceCaps : 0) | (data.goesOn ? kGoesOn : 0) |
                                      (data.timeExpired ? kTimeExpired : 0) | (data.status & 3) << 4 |
                                      data.eraseMask << 8));
-    WriteTimer(writer, data.timerA);
-    WriteTimer(writer, data.timerB);
-    writer.U32(data.takenTime);
+    WriteTimer(writer, data.timeInIcon);
+    WriteTimer(writer, data.timeOfTry);
+    writer.U32(data.timeOfLastTry);
     writer.U32(0);
     writer.U32(data.matchedObject);
 }
@@ -179,9 +179,9 @@ BranchData ReadBranchData(ByteReader& reader) {
     data.timeExpired = (marks & kTimeExpired) != 0;
     data.status = marks >> 4 & 3;
     data.eraseMask = static_cast<uint8_t>(marks >> 8);
-    data.timerA = ReadTimer(reader);
-    data.timerB = ReadTimer(reader);
-    data.takenTime = reader.U32();
+    data.timeInIcon = ReadTimer(reader);
+    data.timeOfTry = ReadTimer(reader);
+    data.timeOfLastTry = reader.U32();
     reader.Skip(sizeof(uint32_t));
     data.matchedObject = reader.U32();
     return data;
@@ -244,8 +244,8 @@ void HoldTimers(RunStateEvent event) {
     TimerOperation operation =
         event == RunStateEvent::kPause ? TimerOperation::kPauseSecond : TimerOperation::kResumeSecond;
     for (auto& [icon, data] : records) {
-        TimerControl(data.timerA, operation);
-        TimerControl(data.timerB, operation);
+        TimerControl(data.timeInIcon, operation);
+        TimerControl(data.timeOfTry, operation);
     }
 }
 

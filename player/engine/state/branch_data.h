@@ -14,16 +14,16 @@
 namespace player {
 
 enum class IconField : uint8_t {
-    kSequence = 0,    // number of its display, 0 to 511 (sequences.h)
-    kLeft = 1,        // has been left at least once
-    kMovable = 2,     // the learner may drag its display
-    kClickable = 3,   // a press on its display waits for the release
-    kAvailable = 4,   // a decision's path that can be taken
-    kBranchKind = 5,  // a response's ResponseBranch, which scripts may change
-    kReserved = 6,
-    kTimesTaken = 7,  // since its container started; 0 to 255, then from 0 again
-    kWatched = 8,     // a trigger listens for its being current
-    kArmed = 9,       // a response or a sync point
+    kSequence = 0,       // number of its display, 0 to 511 (sequences.h)
+    kLeft = 1,           // has been left at least once
+    kMovable = 2,        // the learner may drag its display
+    kClickable = 3,      // a press on its display waits for the release
+    kAvailable = 4,      // a decision's path that can be taken
+    kBranchKind = 5,     // a response's ResponseBranch, which scripts may change
+    kLastCondition = 6,  // when last looked at: 1 if a sync point's was true, or a response's was false
+    kTimesTaken = 7,     // since its container started; 0 to 255, then from 0 again
+    kWatched = 8,        // a trigger listens for its being current
+    kArmed = 9,          // a response or a sync point
     kChecked = 10,
     kTracked = 11,  // an interaction that is reported to the course's records
     kSyncJumped = 12,
@@ -47,9 +47,10 @@ struct BranchData {
     bool timeExpired = false;
     uint8_t status = 0;     // of the response, 0 to 3
     uint8_t eraseMask = 0;  // see erasing.h
-    TimerRecord timerA;     // since the icon was entered
-    TimerRecord timerB;
-    uint32_t takenTime = 0;  // timer B when it was last taken
+    // Until the icon is entered, its timers stand at 0.
+    TimerRecord timeInIcon = {.held = true};
+    TimerRecord timeOfTry = {.held = true};  // an interaction's current try
+    uint32_t timeOfLastTry = 0;              // milliseconds that the try before it took
     IdSet eraseList;
     NodeId matchedObject = 0;
 };

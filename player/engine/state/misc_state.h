@@ -6,7 +6,7 @@
 
 namespace player {
 
-// Whether no script has assigned PresetEntry since a response matched.
+// The flag tells whether no script has assigned PresetEntry since a response matched or a field took it.
 void ExecMiscSetFlag(bool matched);
 bool ExecMiscGetFlag();
 

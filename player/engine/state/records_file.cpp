@@ -46,7 +46,8 @@ ErrorCode SaveCopyAs(const FileSpec& file) {
     ErrorCode error = SaveRecordStoreAs(kLearnerSlot, *copy, false);
     if (error != ErrorCode::kOk) return error;
     auto bytes = platform::ReadWholeFile(copy->Path());
-    error = CodeOf(bytes ? platform::ReplaceFile(GetFileSpecFullPath(file), *bytes) : bytes.error());
+    error = bytes ? PutOthersRecordsAside(file) : CodeOf(bytes.error());
+    if (error == ErrorCode::kOk) error = CodeOf(platform::ReplaceFile(GetFileSpecFullPath(file), *bytes));
     static_cast<void>(DeleteFileSpec(*copy));
     return error;
 }

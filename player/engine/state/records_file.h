@@ -2,7 +2,8 @@
 // things in records of their own, whose numbers stand in their blocks.
 //
 // Whatever is written here reaches the disk with the next flush, all of it or nothing. A run whose records nobody
-// keeps has the same records in memory only. A file that a piece cannot go on from is put aside as NAME.bak.
+// keeps has the same records in memory only. A file that a piece cannot go on from is put aside as NAME.bak, one that is
+// another piece's as piece_file.h says.
 #pragma once
 
 #include <cstdint>

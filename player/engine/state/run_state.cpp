@@ -2,6 +2,7 @@
 //
 //         1 to 23  the modules' blocks, of the sizes below; one byte where a module has none
 //           10000  the stamp: u32 used length of the piece's file, u32 sum of item 1, u32 0, u16 671
+//           10001  u32 mark of the piece, which older records lack
 #include "player/engine/state/run_state.h"
 
 #include <array>
@@ -14,14 +15,16 @@
 #include "player/core/net_profile.h"
 #include "player/core/player_state.h"
 #include "player/engine/plugins/tracking.h"
-#include "player/engine/showing/presentation.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/walk/piece_jumps.h"
+#include "player/engine/walk/stuck_waits.h"
 #include "player/script/values/random.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/icons/node_record.h"
 #include "player/store/pieces/piece_file.h"
+#include "player/store/records/record_file.h"
 #include "player/store/records/record_store.h"
 #include "player/text/editing/scroll_bar.h"
 #include "player/ui/input_polling.h"
@@ -33,7 +36,7 @@ namespace {
 
 constexpr RecordId kStateRecord = MakeId(kLearnerSlot, 1);
 constexpr int16_t kStateRecordType = 2;
-constexpr uint16_t kStampItem = 10000;
+constexpr uint16_t kStampItem = 10000, kMarkItem = 10001;
 constexpr uint16_t kFormat = 671;
 
 constexpr size_t kBlockSizes[kRunStateModules + 1] = {0, 74, 36, 2, 14, 6,  6,  10, 52, 32, 12, 12,
@@ -67,7 +70,9 @@ ErrorCode CheckStamp(const TaggedItemList& state) {
     Bytes stamp = MakeStamp(state);
     if (stored.empty()) return ErrorCode::kFileTooOld;
     if (stored.size() != stamp.size()) return ErrorCode::kRecordDamaged;
-    return std::ranges::equal(stored, stamp) ? ErrorCode::kOk : ErrorCode::kFileTooOld;
+    std::span<const uint8_t> mark = state.Find(kMarkItem);
+    const bool isOfPiece = mark.empty() || ByteReader(mark).U32() == PieceMark();
+    return isOfPiece && std::ranges::equal(stored, stamp) ? ErrorCode::kOk : ErrorCode::kFileTooOld;
 }
 
 ErrorCode SaveModules() {
@@ -81,6 +86,11 @@ ErrorCode SaveModules() {
         ItemSet(state, static_cast<uint16_t>(module), block);
     }
     ItemSet(state, kStampItem, MakeStamp(state));
+    if (PieceMark() != 0) {
+        uint8_t mark[4];
+        StoreU32(mark, PieceMark());
+        ItemSet(state, kMarkItem, mark);
+    }
     return StoreRecord(kStateRecord, kStateRecordType, state.bytes());
 }
 
@@ -203,6 +213,7 @@ ErrorCode OpenRecordSession(const FileSpec& records, bool resumeAnyway) {
         return error;
     }
     session.active = true;
+    FreeStuckWaits();
     PauseRunState(true);
     return error;
 }
@@ -210,7 +221,7 @@ ErrorCode OpenRecordSession(const FileSpec& records, bool resumeAnyway) {
 ErrorCode SaveRecordSession(bool force) {
     if (!session.active || session.saving || session.runtimeAlertShown) return ErrorCode::kOk;
     if (!force && !GetAutoSave()) return ErrorCode::kOk;
-    bool wasPaused = KernelIsPaused();
+    bool wasPaused = RunIsPaused();
     PauseRunState(false);
     session.saving = true;
     ErrorCode error = SaveModules();
@@ -232,6 +243,18 @@ void CloseRecordSession() {
 
 bool RecordSessionIsActive() { return session.active; }
 
+uint32_t PieceMarkOf(const FileSpec& records) {
+    OpenedFile file = OpenFileSpec(records, FileMode::kRead);
+    if (!file) return 0;
+    auto opened = RecordFile::Open(std::move(*file), {.type = kLearnerFile});
+    ErrorCode error = ErrorCode::kOk;
+    std::optional<Bytes> state = opened ? (*opened)->LoadCopy(NumberOf(kStateRecord), error) : std::nullopt;
+    if (!state) return 0;
+    const TaggedItemList items(std::move(*state));
+    const std::span<const uint8_t> mark = items.Find(kMarkItem);
+    return ByteReader(mark.empty() ? items.Find(kStampItem) : mark).U32();
+}
+
 void RestartRunState() {
     FlushDisplay();
     session.iconAlertShown = session.runtimeAlertShown = false;
@@ -247,7 +270,7 @@ void RestartRunState() {
 }
 
 void PauseRunState(bool resume) {
-    if (!session.active || KernelIsPaused() != resume) return;
+    if (!session.active || RunIsPaused() != resume) return;
     BroadcastRunState(resume ? RunStateEvent::kResume : RunStateEvent::kPause);
 }
 

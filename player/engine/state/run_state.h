@@ -62,7 +62,7 @@ struct RunStateHandler {
     ErrorCode (*restore)(std::span<const uint8_t> block) = nullptr;  // of the module's size
     ErrorCode (*save)(std::span<uint8_t> block) = nullptr;           // zeros of the module's size
     void (*release)() = nullptr;                                     // the session ends; its records stay
-    void (*reset)() = nullptr;                                       // before a restart: the records, too
+    void (*reset)() = nullptr;                                       // before a restart; its records go, too
     void (*event)(RunStateEvent event) = nullptr;
 };
 void SetRunStateHandler(RunStateModule module, const RunStateHandler& handler);
@@ -75,6 +75,8 @@ ErrorCode OpenRecordSession(const FileSpec& records, bool resumeAnyway);
 ErrorCode SaveRecordSession(bool force);  // without force only what the piece wants saved
 void CloseRecordSession();
 bool RecordSessionIsActive();
+// The mark (piece_file.h) of the piece that these records belong to; 0 when they don't tell.
+uint32_t PieceMarkOf(const FileSpec& records);
 void RestartRunState();
 void PauseRunState(bool resume);
 

@@ -8,6 +8,7 @@
 #include "player/core/bytes.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/run_state.h"
+#include "player/engine/state/triggers.h"
 #include "player/script/language/property_value.h"
 #include "player/script/language/variable_table.h"
 #include "player/store/icons/icon_items.h"
@@ -27,6 +28,11 @@ enum Counter {
 };
 std::array<uint16_t, kCounters> counters;
 double totalScore = 0;
+
+// It stops at what its stored form can hold.
+void Count(Counter counter) {
+    if (counters[counter] < UINT16_MAX) ++counters[counter];
+}
 
 bool HasJudgedResponses(NodeId interaction) {
     return NodeForEachChild(interaction, NodeWalk::kChildren, [](NodeId response) {
@@ -67,6 +73,7 @@ ScriptValue GetCounter(const VariableCall&) {
 template <Counter counter>
 void SetCounter(const VariableCall&, const ScriptValue& value) {
     counters[counter] = static_cast<uint16_t>(std::clamp(ValueToInteger(value), 0, int32_t{UINT16_MAX}));
+    RaiseEvent(EngineEvent::kInteraction);
 }
 
 constexpr VariableHandler kVariables[] = {
@@ -84,23 +91,26 @@ constexpr VariableHandler kVariables[] = {
 }  // namespace
 
 void CountJudgedInteraction(NodeId interaction) {
-    if (HasJudgedResponses(interaction)) ++counters[kJudgedInteractions];
+    if (HasJudgedResponses(interaction)) Count(kJudgedInteractions);
 }
 
 void CountJudgedResponse(NodeId interaction, NodeId response) {
     if (HasJudgedResponses(interaction)) {
         bool isFirstTry = BranchDataOf(interaction).count == 1;
-        ++counters[kJudgedResponses];
+        Count(kJudgedResponses);
         if (Judgement judging = Setting(response, kResponseJudgement);
             judging == Judgement::kCorrect || judging == Judgement::kWrong) {
-            ++counters[judging == Judgement::kCorrect ? kTotalCorrect : kTotalWrong];
-            if (isFirstTry) ++counters[judging == Judgement::kCorrect ? kFirstTryCorrect : kFirstTryWrong];
+            Count(judging == Judgement::kCorrect ? kTotalCorrect : kTotalWrong);
+            if (isFirstTry) Count(judging == Judgement::kCorrect ? kFirstTryCorrect : kFirstTryWrong);
         }
     }
     totalScore += IconPropReal(response, kScoreExpression, 0);
 }
 
-void ResetScore() { counters.fill(0); }
+void ResetScore() {
+    counters.fill(0);
+    RaiseEvent(EngineEvent::kInteraction);
+}
 
 void StartScore() {
     SetVariableHandlers(kVariables);

@@ -38,14 +38,24 @@ struct Task {
     std::optional<EngineTask> engineTask;
 
     bool IsActive() const { return !inactive && !removed; }
-    // A task never waits for longer than its interval: when it seems to, the clock has gone back.
-    bool IsDueAt(uint32_t now) const { return platform::IsDue(now, due) || due - now > interval; }
+    bool IsDueAt(uint32_t now) const { return platform::IsDue(now, due); }
     void Schedule(uint32_t now) { due = now + interval - kTaskLead; }
 };
 std::list<Task> tasks;  // tasks that run may add and remove others
 TaskId lastId = 0;
 int passes = 0;
 bool newTaskIsDue = false;
+uint32_t lastPass = 0;
+
+// No task waits for longer than its interval, though the clock has gone back.
+void FollowClockBack(uint32_t now) {
+    if (!platform::IsDue(now, lastPass)) {
+        for (Task& task : tasks) {
+            if (task.due - now > task.interval) task.due = now;
+        }
+    }
+    lastPass = now;
+}
 
 Task& Append(std::function<TaskAnswer()> callback, uint32_t interval, uint16_t taskClass) {
     Task& task = tasks.emplace_back();
@@ -82,6 +92,7 @@ bool RunDueTasks(uint16_t taskClasses) {
     ++passes;
     newTaskIsDue = false;
     uint32_t now = platform::ClockMs();
+    FollowClockBack(now);
     for (Task& task : tasks) {
         if (!task.IsActive() || task.runs || (task.taskClass & taskClasses) == 0 || !task.IsDueAt(now))
             continue;
@@ -197,7 +208,8 @@ ErrorCode Save(std::span<uint8_t> block) {
     TaggedItemList list;
     uint16_t item = 0;
     for (const Task& task : tasks) {
-        if (task.engineTask && !task.removed) ItemSet(list, ++item, StoreTask(task));
+        if (task.engineTask && !task.removed && !ItemSet(list, ++item, StoreTask(task), true))
+            return ErrorCode::kMemoryFull;
     }
     StoreU16(&block[0], record);
     return WriteRecord(record, list.bytes());
@@ -208,7 +220,7 @@ void HandleEvent(RunStateEvent event) {
         case RunStateEvent::kPause:
         case RunStateEvent::kWindowClosing: return SetEngineTasksActive(false);
         case RunStateEvent::kResume: return SetEngineTasksActive(true);
-        case RunStateEvent::kShown: return SetEngineTasksActive(!KernelIsPaused());
+        case RunStateEvent::kShown: return SetEngineTasksActive(!RunIsPaused());
         default: return;
     }
 }
@@ -222,7 +234,7 @@ void SetTaskFunction(TaskKind kind, TaskFunction function) {
 void QueueTask(TaskKind kind, uint32_t a, uint32_t b, uint32_t interval) {
     EngineTask which{kind, a, b};
     if (FindEngineTask(which) != nullptr) return;
-    AppendEngineTask(which, interval).inactive = KernelIsPaused();
+    AppendEngineTask(which, interval).inactive = RunIsPaused();
     newTaskIsDue = true;
 }
 
@@ -234,7 +246,7 @@ bool HasEngineTask(TaskKind kind, uint32_t a, uint32_t b) { return FindEngineTas
 
 void SetEngineTasksActive(bool active) {
     for (Task& task : tasks) {
-        if (task.engineTask) task.inactive = !active;
+        if (task.taskClass == kEngineTasks) task.inactive = !active;
     }
 }
 

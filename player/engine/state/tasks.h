@@ -28,17 +28,17 @@ TaskId AddTaskAt(TaskId replaced, std::function<TaskAnswer()> callback, uint32_t
 void RemoveTaskById(TaskId task);
 
 bool RunDueTasks(uint16_t taskClasses);  // true when active tasks remain
-bool NewTaskIsDue();                     // one was added since then that is to run at once
+bool NewTaskIsDue();                     // since the last RunDueTasks one was added that is to run at once
 constexpr uint32_t kNoTask = 0xFFFFFFFF;
 uint32_t TaskTimeToNext();  // milliseconds, 0 when one is due
 
 // --- Engine tasks ---
 enum class TaskKind : uint16_t {
-    kTrigger = 0,  // property, icon
+    kTrigger = 0,  // a: property, b: icon
     kVideo = 1,
     kAnimation = 2,
-    kSave = 3,       // b: goes on
-    kCondition = 5,  // of a response
+    kSave = 3,       // b: 1 to save again and again
+    kCondition = 5,  // b: the response
 };
 using TaskFunction = bool (*)(uint32_t a, uint32_t b);  // false: the task is done
 void SetTaskFunction(TaskKind kind, TaskFunction function);
@@ -46,6 +46,7 @@ void SetTaskFunction(TaskKind kind, TaskFunction function);
 // One that is queued already stays as it is.
 void QueueTask(TaskKind kind, uint32_t a, uint32_t b, uint32_t interval);
 void RemoveEngineTask(TaskKind kind, uint32_t a, uint32_t b);
+// Nothing in the player uses this.
 bool HasEngineTask(TaskKind kind, uint32_t a, uint32_t b);
 void SetEngineTasksActive(bool active);
 

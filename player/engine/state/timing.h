@@ -32,8 +32,10 @@ struct PerfState {
 const PerfState& GetPerfState();
 uint32_t GetElapsedSeconds();  // of all sessions
 
+// Asks for the measurement; it begins when the icon reaches that moment.
 void StartPerfTiming(MeasureMode mode, NodeId icon);
-// Executors call it when an icon has reached that moment.
+// Executors call it when an icon has reached a moment. If the measurement waits for that one, it stops waiting and
+// counts from now on: in spite of the name, this starts it.
 void StopPerfTiming(MeasureMode mode, uint8_t type, NodeId icon);
 uint32_t PerfElapsed();
 bool PerfTimeoutReached(double seconds);

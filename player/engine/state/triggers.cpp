@@ -1,5 +1,5 @@
 // The stored form: a block { u32 0, u16 record, u16 its length, u16 capacity, u32 mask of all events }, and in the
-// record one trigger after another, then one of kind 1:
+// record one trigger after another, then one of kind 1, which ends it: a long record has 65535 for length and capacity.
 //
 //      0  u16 size, u16 kind, u32 holder, u16 property, u16 flags, 16 bytes 0
 //     28  u32 parameter, u32 owner, u32 interval, u32 mask of events
@@ -31,7 +31,6 @@ namespace player {
 namespace {
 
 constexpr size_t kHeadSize = 44, kEntrySize = 10;
-constexpr size_t kMostBytes = 0x7E00;  // of all triggers as they are stored
 constexpr uint16_t kEndMark = 1, kFirstKind = 2, kLastKind = 10;
 
 enum StoredFlag : uint16_t { kPendingFlag = 2, kOwnFlags = 15 };
@@ -44,7 +43,8 @@ struct Entry {
 
 struct Trigger {
     TriggerKind kind = TriggerKind::kResponse;
-    NodeId holder = 0;  // of the property: the owner, or the library's icon that it stands for
+    // Of the property: the owner, or the library's icon that it stands for; 0 while that is missing.
+    NodeId holder = 0;
     NodeId owner = 0;
     uint16_t property = 0;
     uint16_t flags = 0;  // TriggerFlags
@@ -62,7 +62,6 @@ struct Trigger {
 
 // Handlers attach and drop triggers while the list is walked.
 std::list<Trigger> triggers;
-size_t storedSize = kHeadSize;
 uint32_t globalMask = 0;
 bool anyPending = false;
 int walks = 0;
@@ -130,7 +129,9 @@ std::optional<ScriptValue> Evaluate(const Trigger& trigger) {
 }
 
 void DispatchTrigger(Trigger& trigger) {
-    if (trigger.isDispatching || trigger.isDeleted || (trigger.flags & kTriggerDisabled) != 0) return;
+    if (trigger.isDispatching || trigger.isDeleted || trigger.holder == 0 ||
+        (trigger.flags & kTriggerDisabled) != 0)
+        return;
     TriggerHandler handler = handlers[static_cast<size_t>(trigger.kind)];
     ScriptValue value = Evaluate(trigger).value_or(ScriptValue());
     // A list is the same list after its elements have changed, but it reads differently.
@@ -171,7 +172,6 @@ void DeleteTriggers(Condition applies) {
     for (Trigger& trigger : triggers) {
         if (trigger.isDeleted || !applies(trigger)) continue;
         for (const Entry& entry : trigger.entries) SetWatched(entry, false);
-        storedSize -= trigger.StoredSize();
         trigger.isDeleted = true;
         trigger.value.reset();
     }
@@ -275,8 +275,9 @@ ErrorCode Save(std::span<uint8_t> block) {
     list.U16(kEndMark);
     list.Zeros(kHeadSize - 4);
     StoreU16(&block[4], record);
-    StoreU16(&block[6], static_cast<uint16_t>(list.size()));
-    StoreU16(&block[8], static_cast<uint16_t>(list.size()));
+    const auto length = static_cast<uint16_t>(std::min<size_t>(list.size(), UINT16_MAX));
+    StoreU16(&block[6], length);
+    StoreU16(&block[8], length);
     StoreU32(&block[10], globalMask);
     return WriteRecord(record, list.Take());
 }
@@ -289,7 +290,7 @@ bool RestoreTrigger(ByteReader& list) {
     ByteReader reader(list.Span(size - 4));
     Trigger trigger;
     trigger.kind = static_cast<TriggerKind>(kind);
-    trigger.holder = reader.U32();
+    reader.Skip(sizeof trigger.holder);
     trigger.property = reader.U16();
     uint16_t flags = reader.U16();
     trigger.flags = flags & ~kOwnFlags;
@@ -300,10 +301,9 @@ bool RestoreTrigger(ByteReader& list) {
     trigger.mask = reader.U32();
     while (reader.left() >= kEntrySize) trigger.entries.push_back(ReadEntry(reader));
     trigger.isPending = (flags & kPendingFlag) != 0;
-    bool fits =
-        kind >= kFirstKind && kind <= kLastKind && NodeIsValid(trigger.owner) && NodeIsValid(trigger.holder);
-    if (fits && list.ok()) {
-        storedSize += trigger.StoredSize();
+    if (list.ok() && kind >= kFirstKind && kind <= kLastKind && NodeIsValid(trigger.owner)) {
+        // A library that has changed has its icons under other numbers; one that is missing may be back next time.
+        trigger.holder = ResolveIconLinkForProperty(trigger.owner, trigger.property);
         triggers.push_back(std::move(trigger));
     }
     return list.ok();
@@ -385,11 +385,10 @@ bool AttachIconTrigger(TriggerKind kind, NodeId owner, uint16_t property, uint16
                each.parameter == trigger.parameter && !each.isDeleted;
     });
     if (exists) return true;
-    if (!ReadDependencies(trigger) || storedSize + trigger.StoredSize() > kMostBytes) return false;
+    if (!ReadDependencies(trigger)) return false;
 
     // What was assigned while nobody listened is no news.
     if ((globalMask & BitOf(EngineEvent::kVariableChanged)) == 0) RunVariables().TakeChangedVariables();
-    storedSize += trigger.StoredSize();
     ListenFor(trigger);
     for (const Entry& entry : trigger.entries) SetWatched(entry, true);
     if (trigger.interval != 0) QueueTask(TaskKind::kTrigger, property, owner, trigger.interval);
@@ -416,6 +415,11 @@ void MarkTriggerPending(NodeId owner, uint16_t property) {
     if (Trigger* trigger = FindTrigger(owner, property)) MarkPending(*trigger);
 }
 
+bool TriggerListensFor(NodeId owner, uint16_t property, EngineEvent event, uint32_t parameter) {
+    const Trigger* trigger = FindTrigger(owner, property);
+    return trigger != nullptr && Listens(*trigger, event, parameter);
+}
+
 ScriptValue GetTriggerValue(NodeId owner, uint16_t property) {
     const Trigger* trigger = FindTrigger(owner, property);
     return trigger == nullptr ? ScriptValue() : trigger->value.value_or(ScriptValue());
@@ -423,6 +427,12 @@ ScriptValue GetTriggerValue(NodeId owner, uint16_t property) {
 
 void SetTriggerValue(NodeId owner, uint16_t property, const ScriptValue& value) {
     if (Trigger* trigger = FindTrigger(owner, property)) trigger->value = value;
+}
+
+void ForgetTriggerValues(TriggerKind kind, NodeId owner) {
+    for (Trigger& trigger : triggers) {
+        if (trigger.kind == kind && trigger.owner == owner) trigger.value.reset();
+    }
 }
 
 void StartTriggers() {

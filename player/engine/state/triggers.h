@@ -47,14 +47,17 @@ enum TriggerFlags : uint16_t {
 bool AttachIconTrigger(TriggerKind kind, NodeId owner, uint16_t property, uint16_t flags = 0,
                        uint32_t parameter = 0);
 void RescanTriggers(TriggerKind kind, NodeId owner);       // drops the owner's triggers of that kind
-void RescanTriggersWith(uint16_t property, NodeId owner);  // and those of that property
+void RescanTriggersWith(uint16_t property, NodeId owner);  // drops the owner's triggers of that property
 
 // --- One trigger, for whoever attached it; nothing happens when it isn't there ---
 void EnableTrigger(NodeId owner, uint16_t property, bool enable);
 void MarkTriggerPending(NodeId owner, uint16_t property);
+bool TriggerListensFor(NodeId owner, uint16_t property, EngineEvent event, uint32_t parameter);
 // What the next value is compared with.
 ScriptValue GetTriggerValue(NodeId owner, uint16_t property);
 void SetTriggerValue(NodeId owner, uint16_t property, const ScriptValue& value);
+// For whoever has shown newer values: the next ones count as changes, whatever they are.
+void ForgetTriggerValues(TriggerKind kind, NodeId owner);
 
 void StartTriggers();  // start-up: hands in the triggers' part of the run state
 

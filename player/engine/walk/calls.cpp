@@ -1,12 +1,15 @@
 // Calls: an icon is entered, and when it is finished the walk returns to where it was.
 #include "player/engine/walk/calls.h"
 
-#include "player/engine/buttons/cursor_areas.h"
-#include "player/engine/showing/erasing.h"
-#include "player/engine/showing/presentation.h"
+#include <algorithm>
+#include <span>
+
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/presentation/sequences.h"
+#include "player/engine/responses/cursor_areas.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/state/sequences.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/erasing.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel_data.h"
@@ -26,46 +29,46 @@ void ForEachNotHolding(NodeId other, NodeId icon, Action action) {
     if (visit(icon)) NodeForEachChild(icon, NodeWalk::kAncestors, visit);
 }
 
+void SendEnteredByJump(NodeId from, NodeId to) {
+    ForEachNotHolding(from, to, [](NodeId each) { CallIconExec({.code = kMsgEnteredByJump, .icon = each}); });
+}
+
 // Triggers are looked at only once the call or return is complete: they may move the walk themselves.
 void SendJumpMessages(NodeId from, NodeId to) {
-    RaiseEvent(EngineEvent::kCallList);
     KernelSetLastCurrentIcon(to);
     ForEachNotHolding(to, from, [](NodeId each) { CallIconExec({.code = kMsgExitedByJump, .icon = each}); });
-    ForEachNotHolding(from, to, [](NodeId each) { CallIconExec({.code = kMsgEnteredByJump, .icon = each}); });
+    SendEnteredByJump(from, to);
     MarkWatchedBetween(from, to);
 }
 
-bool IsWaitingOrHeld() { return KernelState() == kStateWait || KernelState() == kStateHold; }
+bool IsWaitingOrHeld(EngineState state) { return state == kStateWait || state == kStateHold; }
 
-void PushCall(NodeId icon, NodeId parent) {
-    CallListEntry call;
-    call.caller = kernel.place;
-    // The drawing that paused it ends while the walk is away.
-    if (call.caller.state == kStatePaused) call.caller.state = kStateRun;
-    call.called = icon;
-    if (NodeGetType(parent) == kInteractionIcon) {
-        call.interaction = parent;
-        call.interactionValue = BranchDataOf(parent).value;
-    }
-    kernel.calls.push_back(call);
-    SendJumpMessages(KernelCurrentIcon(), icon);
-    ChangeBranchData(parent).childIsCalled = true;
-    if (IsWaitingOrHeld()) CallIconExec({.code = kMsgCallAway, .icon = KernelCurrentIcon()});
-    NextSequenceNumber();
+// After each change of the list: a container knows whether one of its icons is on it.
+void NoteCallOf(NodeId called) {
+    const NodeId container = NodeGetParent(called);
+    ChangeBranchData(container).childIsCalled = std::ranges::any_of(
+        kernel.calls, [=](const CallListEntry& call) { return NodeGetParent(call.called) == container; });
+    RaiseEvent(EngineEvent::kCallList);
 }
 
-bool PopCall(NodeId icon) {
-    std::vector<CallListEntry>& calls = kernel.calls;
-    if (calls.empty() || calls.back().called != icon || !NodeIsValid(calls.back().caller.icon)) return false;
-    const CallListEntry call = calls.back();
-    calls.pop_back();
-    kernel.place = call.caller;
-    KernelSetLastCurrentIcon(call.caller.icon);
-    KernelEndSyncWait();
+CallListEntry TakeLastCall() {
+    const CallListEntry call = kernel.calls.back();
+    kernel.calls.pop_back();
+    NoteCallOf(call.called);
     if (NodeIsValid(call.interaction)) {
         ChangeBranchData(call.interaction).value = call.interactionValue;
         RaiseEvent(EngineEvent::kInteraction);
     }
+    return call;
+}
+
+bool IsLastCall(NodeId called) { return !kernel.calls.empty() && kernel.calls.back().called == called; }
+
+bool PopCall(NodeId called) {
+    if (!IsLastCall(called) || !NodeIsValid(kernel.calls.back().caller.icon)) return false;
+    kernel.place = TakeLastCall().caller;
+    KernelSetLastCurrentIcon(kernel.place.icon);
+    KernelEndSyncWait();
     return true;
 }
 
@@ -107,8 +110,7 @@ void FlushPendingSequence() {
     if (display.first == 0) display = {display.icon, GetIconSequence(display.icon), CurrentSequenceNumber()};
     if (display.first == 0) return;
     ClearDisplayTransition();
-    EraseObjectsInSequenceRange(display.first, display.last);
-    FreeSequenceRange(display.first, display.last);
+    EraseSequenceRange(display.first, display.last);
 }
 
 void MarkWatchedBetween(NodeId from, NodeId to) {
@@ -116,11 +118,27 @@ void MarkWatchedBetween(NodeId from, NodeId to) {
     ForEachNotHolding(from, to, MarkIfWatched);
 }
 
+void PushCall(NodeId called) {
+    CallListEntry call;
+    call.caller = kernel.place;
+    // The drawing that paused it ends while the walk is away.
+    if (call.caller.state == kStatePaused) call.caller.state = kStateRun;
+    call.called = called;
+    if (NodeParentIsType4(called)) {
+        call.interaction = NodeGetParent(called);
+        call.interactionValue = BranchDataOf(call.interaction).value;
+    }
+    kernel.calls.push_back(call);
+    NoteCallOf(called);
+    SendJumpMessages(KernelCurrentIcon(), called);
+    if (IsWaitingOrHeld(KernelState())) CallIconExec({.code = kMsgCallAway, .icon = KernelCurrentIcon()});
+    NextSequenceNumber();
+}
+
 void CallIcon(NodeId icon, bool countsTry) {
     if (!NodeIsValid(icon)) return;
-    NodeId parent = NodeGetParent(icon);
-    PushCall(icon, parent);
-    KernelJumpTo(parent, icon, countsTry ? kCountsTry : 0);
+    PushCall(icon);
+    KernelJumpTo(NodeGetParent(icon), icon, countsTry ? kCountsTry : 0);
     RunPendingTriggers();
 }
 
@@ -130,51 +148,71 @@ bool CallReturn(NodeId icon) {
     SendJumpMessages(icon, caller);
     SettleReturnedDisplay(icon);
     if (KernelCurrentType() == kInteractionIcon) NoteContainerEntered(caller);
-    if (IsWaitingOrHeld()) CallIconExec({.code = kMsgCallBack, .icon = caller});
+    if (IsWaitingOrHeld(KernelState())) CallIconExec({.code = kMsgCallBack, .icon = caller});
     RunPendingTriggers();
     return true;
 }
 
 bool ReturnFromCall(NodeId response) {
+    if (CallReturn(response)) return true;
     NodeId parent = NodeGetParent(response);
-    bool hasReturned = CallReturn(response);
-    ChangeBranchData(parent).childIsCalled = false;
-    if (hasReturned) return true;
     GoTo(parent, 0);
     GiveSequenceNumber(parent);
     return false;
 }
 
-void DropCall(NodeId called) {
-    std::vector<CallListEntry>& calls = kernel.calls;
-    if (calls.empty() || calls.back().called != called) return;
-    calls.pop_back();
-    RaiseEvent(EngineEvent::kCallList);
+bool UndoCall(NodeId called) {
+    if (!PopCall(called)) return false;
+    const NodeId caller = KernelCurrentIcon();
+    SendEnteredByJump(called, caller);
+    if (IsWaitingOrHeld(KernelState())) CallIconExec({.code = kMsgCallBack, .icon = caller});
+    return true;
 }
 
-bool SameCallScope(NodeId target, NodeId called, NodeId parent) {
-    switch (NodeGetType(parent)) {
-        case kInteractionIcon: return ResponseBranchOf(target) == ResponseBranch::kReturn;
-        case kFrameworkIcon: return NodeIsInBranch(target) && NodeIsInBranch(called);
-        default: return false;
-    }
+void LeaveCall(NodeId called) {
+    if (!IsLastCall(called)) return;
+    const KernelPlace caller = TakeLastCall().caller;
+    SendJumpMessages(called, caller.icon);
+    if (IsWaitingOrHeld(caller.state)) CallIconExec({.code = kMsgCallBack, .icon = caller.icon});
 }
 
 void RetargetCall(NodeId called, NodeId target) {
-    std::vector<CallListEntry>& calls = kernel.calls;
-    if (calls.empty() || calls.back().called != called) return;
-    NodeId parent = NodeGetParent(called);
-    if (NodeGetParent(target) != parent || !SameCallScope(target, called, parent)) return;
-    calls.back().called = target;
+    if (!IsLastCall(called) || NodeGetParent(target) != NodeGetParent(called)) return;
+    kernel.calls.back().called = target;
     RaiseEvent(EngineEvent::kCallList);
 }
 
+namespace {
+
+bool StaysInCall(NodeId target, size_t call) {
+    const NodeId called = kernel.calls[call].called, child = ChildOnPath(NodeGetParent(called), target);
+    if (child == 0 || child == called || NodeIsInBranch(called)) return child != 0;
+    const auto earlier = std::span(kernel.calls).first(call);
+    const bool awaitsReturn = std::ranges::find(earlier, child, &CallListEntry::called) != earlier.end();
+    return NodeParentIsType4(called) && ResponseBranchOf(child) == ResponseBranch::kReturn && !awaitsReturn;
+}
+
+}  // namespace
+
+size_t CallsLeftAt(NodeId target) {
+    size_t left = kernel.calls.size();
+    while (left > 0 && !StaysInCall(target, left - 1)) --left;
+    return left;
+}
+
+CallPlace PlaceWithin(size_t calls) {
+    const bool isCurrent = calls == kernel.calls.size();
+    const EngineState state = isCurrent ? kernel.place.state : kernel.calls[calls].caller.state;
+    return {isCurrent ? kernel.lastCurrent : kernel.calls[calls].caller.icon,
+            state != kStateEnter && state != kStateRun};
+}
+
+bool IsOnCallList(NodeId icon) {
+    return std::ranges::find(kernel.calls, icon, &CallListEntry::called) != kernel.calls.end();
+}
+
 bool IsCalledIcon(NodeId icon) {
-    if (NodeGetType(icon) == kNavigateIcon && Setting(icon, kNavigateCalls)) return false;
-    for (const CallListEntry& call : KernelCallList()) {
-        if (call.called == icon) return true;
-    }
-    return false;
+    return IsOnCallList(icon) && !(NodeGetType(icon) == kNavigateIcon && Setting(icon, kNavigateCalls));
 }
 
 bool InCalledScope(NodeId page) {

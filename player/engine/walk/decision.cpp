@@ -4,12 +4,12 @@
 #include <vector>
 
 #include "platform/system/clock.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/responses/keys.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/state/clocks.h"
 #include "player/engine/state/timing.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/clocks.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/idle.h"
 #include "player/engine/walk/jumps.h"
@@ -109,27 +109,27 @@ bool OnlyWaits(NodeId decision) {
     return (repeat == Repeat::kUntilKey || repeat == Repeat::kUntilTrue) &&
            !Setting(decision, kIconRunsScript) &&
            NodeForEachChild(decision, NodeWalk::kChildren, IsEmptyPath) == 0 &&
-           !platform::IsRehearsalClock() && TimerElapsed(BranchDataOf(decision).timerA) > kPatience;
+           TimerElapsed(BranchDataOf(decision).timeInIcon) > kPatience;
 }
 
 // --- Messages ---
 
 void Start(NodeId decision) {
-    if (NodeFirstChild(decision) == 0 || decision == GetExpiredDecision()) return;
+    if (NodeFirstChild(decision) == 0) return;
     if (Setting(decision, kDecisionResetsPaths)) SetAll(decision, IconField::kAvailable, 1);
     SetAll(decision, IconField::kTimesTaken, 0);
     BranchData& data = ChangeBranchData(decision);
     data.count = 0;
     data.value = 0;
     data.timeExpired = false;
-    TimerControl(data.timerA, TimerOperation::kStart);
+    TimerControl(data.timeInIcon, TimerOperation::kStart);
     StartTimeLimit(decision);
     if (RepeatsUntilKey(decision)) ArmRepeatKey(true);
 }
 
 void Leave(NodeId decision) {
-    ClockErase(decision);
-    TimerControl(ChangeBranchData(decision).timerA, TimerOperation::kHold);
+    ClockErase(decision, ClockOwner::kIcon);
+    TimerControl(ChangeBranchData(decision).timeInIcon, TimerOperation::kHold);
     RaiseEvent(EngineEvent::kDecision, decision);
     if (RepeatsUntilKey(decision)) ArmRepeatKey(AnotherAwaitsKey(decision));
     StopPerfTiming(kMeasureFromEnd, kDecisionIcon, decision);
@@ -137,10 +137,6 @@ void Leave(NodeId decision) {
 
 void GoOn(NodeId decision) {
     ChangeBranchData(decision).goesOn = false;
-    if (decision == GetExpiredDecision()) {
-        SetExpiredDecision(0);
-        return;
-    }
     if (NodeFirstChild(decision) == 0 || HasRepeatedEnough(decision)) return;
     ChangeBranchData(decision).goesOn = true;
     if (IconRunOnEnter(decision)) RunPendingTriggers();
@@ -191,8 +187,7 @@ uint16_t ExecDecisionIcon(const IconExecMessage& message) {
 
 void DecisionTimeExpired(NodeId decision) {
     ChangeBranchData(decision).timeExpired = true;
-    SetExpiredDecision(decision);
-    GoTo(decision, kEraseLeft);
+    FinishIcon(decision);
 }
 
 void StartDecisionExecutor() { SetIconExecutor(kDecisionIcon, ExecDecisionIcon); }

@@ -4,11 +4,11 @@
 
 #include "player/core/internal_error.h"
 #include "player/core/resources.h"
-#include "player/engine/buttons/buttons.h"
-#include "player/engine/showing/presentation.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/responses/buttons.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/state/clocks.h"
 #include "player/engine/state/timing.h"
+#include "player/engine/walk/clocks.h"
 #include "player/engine/walk/kernel.h"
 
 namespace player {
@@ -40,7 +40,7 @@ void StartWait(NodeId icon) {
 
 void EraseWait(NodeId icon) {
     EraseIconObject(icon, ObjectKind::kContinueButton);
-    ClockErase(icon);
+    ClockErase(icon, ClockOwner::kIcon);
 }
 
 uint16_t ExecWaitIcon(const IconExecMessage& message) {
@@ -55,7 +55,8 @@ uint16_t ExecWaitIcon(const IconExecMessage& message) {
             if (Setting(message.icon, kWaitEndsByKey)) EndWaitIcon(message.icon);
             return 1;  // used up in any case
         case kMsgCallAway: SetContinueButtonLook(message.icon, false); return 0;
-        case kMsgCallBack: SetContinueButtonLook(message.icon, true); return 0;
+        case kMsgCallBack:
+        case kMsgEnteredByJump: SetContinueButtonLook(message.icon, true); return 0;
         default: return 0;
     }
 }

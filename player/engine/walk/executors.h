@@ -22,7 +22,7 @@ enum IconMessageCode : uint16_t {
     kMsgClick = 7,        // released while the icon waits
     kMsgKey = 8,          // `value`: a key while the icon waits, or what ends a held container
     kMsgCallAway = 9,     // a call leaves the icon, which waits or is held
-    kMsgCallBack = 10,    // and has returned
+    kMsgCallBack = 10,    // the call has returned to the icon
     kMsgRun = 11,  // the container or media icon chooses its next child; a waiting decision gets it each step
     kMsgChildDone = 12,   // `param` was left; the answer kHoldWalk keeps the walk here
     kMsgPagesEnded = 13,  // `param`, the last icon of a framework's entry or exit list, was left

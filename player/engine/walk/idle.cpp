@@ -6,16 +6,15 @@
 #include "platform/windows/windows.h"
 #include "player/core/internal_error.h"
 #include "player/core/player_state.h"
-#include "player/engine/buttons/buttons.h"
 #include "player/engine/plugins/modlet_events.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/responses/buttons.h"
 #include "player/engine/responses/keys.h"
-#include "player/engine/showing/presentation.h"
-#include "player/engine/state/clocks.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/tasks.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/clocks.h"
 #include "player/engine/walk/kernel.h"
-#include "player/engine/walk/piece_jumps.h"
 #include "player/host/services/notifications.h"
 
 namespace player {
@@ -31,7 +30,7 @@ constexpr uint32_t kSpan = 4;  // milliseconds that the walk runs before others 
 
 bool (*pumpMessages)() = nullptr;
 
-bool CanPlay() { return !KernelIsPaused() && RecordSessionIsActive() && IsWindow(GetMainWindow()); }
+bool CanPlay() { return !RunIsPaused() && RecordSessionIsActive() && IsWindow(GetMainWindow()); }
 
 // A decision that waits only lets messages through.
 bool WalkIsBusy() {
@@ -42,13 +41,19 @@ bool WalkIsBusy() {
 bool ExecEngineSlice() {
     static_cast<void>(ZelBroadcastNotification(kZelNotifyTimer));
     EventQueueDispatch();
-    while (ProcessKeyQueue() && !KernelIsBusy()) continue;
+    while (ProcessKeyQueue() && !KernelIsBusy() && !InputIsWaiting()) continue;
     return ExecKernelStep();
 }
 
-void WalkOneSpan() {
+// With an icon given, whose script waits, the walk goes no further than from it to another one: the rest of the script
+// comes before whatever follows.
+void WalkOneSpan(NodeId scriptIcon) {
     uint32_t end = ClockMs() + kSpan;
-    while (CanPlay() && !ExecEngineSlice()) {
+    auto mayGoOn = [scriptIcon] {
+        return CanPlay() && (scriptIcon == 0 || KernelCurrentIcon() == scriptIcon);
+    };
+    while (mayGoOn() && !ExecEngineSlice()) {
+        if (KernelState() == kStateRun) continue;  // nothing comes between entering an icon and running it
         if (NewTaskIsDue() || IsDue(ClockMs(), end) || InputIsWaiting()) return;
     }
 }
@@ -60,6 +65,22 @@ void SetAlarm() {
     } else {
         SetIdleTimer(next == 0 ? kPace : std::min(next, kLongestSleep));
     }
+}
+
+bool IdleStep(uint16_t taskClasses, NodeId scriptIcon) {
+    WalkOneSpan(scriptIcon);
+    static_cast<void>(ZelBroadcastNotification(kZelNotifyTimer));
+    RunDueTasks(taskClasses);
+    // A movie marks triggers at every turn. Left to the next pass, they would never let the player sleep.
+    if (TriggersArePending()) WalkOneSpan(scriptIcon);
+    StartTimeoutClock();
+    // A key that was refused before the last step or task may be welcome now.
+    if (CanPlay() && (WalkIsBusy() || ProcessKeyQueue())) return false;
+    FlushPendingButtonLooks();
+    FlushDisplay();
+    if (CanPlay() && (TriggersArePending() || EventQueueHasDeliverable())) return false;
+    SetAlarm();
+    return true;
 }
 
 }  // namespace
@@ -76,22 +97,7 @@ bool InputIsWaiting() {
     return waiting;
 }
 
-bool ExecIdleStep(uint16_t taskClasses) {
-    WalkOneSpan();
-    static_cast<void>(ZelBroadcastNotification(kZelNotifyTimer));
-    RunDueTasks(taskClasses);
-    // A movie marks triggers at every turn. Left to the next pass, they would never let the player sleep.
-    if (TriggersArePending()) WalkOneSpan();
-    StartTimeoutClock();
-    // A key that was refused before the last step or task may be welcome now.
-    if (CanPlay() && (WalkIsBusy() || ProcessKeyQueue())) return false;
-    FlushPendingButtonLooks();
-    FlushDisplay();
-    if (CanPlay() && (TriggersArePending() || EventQueueHasDeliverable())) return false;
-    ForgetFailedJumps();
-    SetAlarm();
-    return true;
-}
+bool ExecIdleStep(uint16_t taskClasses) { return IdleStep(taskClasses, 0); }
 
 void ExecIdleLoop(uint16_t taskClasses) {
     Message message;
@@ -102,7 +108,7 @@ void ExecIdleLoop(uint16_t taskClasses) {
 
 bool IdleWithinScript(uint16_t taskClasses, uint32_t longestSleep) {
     if (pumpMessages == nullptr) ReportInternalError("idle", 1);
-    if (ExecIdleStep(taskClasses)) WaitForMessage(longestSleep);
+    if (IdleStep(taskClasses, KernelCurrentIcon())) WaitForMessage(longestSleep);
     return pumpMessages();
 }
 

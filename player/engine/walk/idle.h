@@ -24,7 +24,7 @@ bool InputIsWaiting();
 // For scripts that wait while the windows stay alive: an idle pass, a sleep of at most that many milliseconds, and
 // the messages that came. False when the player is to close.
 bool IdleWithinScript(uint16_t taskClasses, uint32_t longestSleep);
-// Start-up: how the message loop handles all messages that wait, with the same answer.
+// Start-up: `pump` handles all messages that wait, and answers as IdleWithinScript does.
 void SetMessagePump(bool (*pump)());
 
 }  // namespace player

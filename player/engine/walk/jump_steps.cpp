@@ -2,16 +2,16 @@
 #include "player/engine/pages/navigation.h"
 #include "player/engine/playing/sound_channel.h"
 #include "player/engine/playing/video_icon.h"
+#include "player/engine/plugins/modlet_events.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/presentation/sequences.h"
 #include "player/engine/responses/arming.h"
 #include "player/engine/responses/interaction.h"
 #include "player/engine/responses/judging.h"
-#include "player/engine/showing/erasing.h"
-#include "player/engine/showing/presentation.h"
 #include "player/engine/state/branch_data.h"
-#include "player/engine/state/sequences.h"
-#include "player/engine/state/sync_points.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/calls.h"
+#include "player/engine/walk/erasing.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel.h"
@@ -43,10 +43,7 @@ void PassMap(NodeId child, uint16_t flags) {
     if ((flags & kEraseLeft) == 0) return;
     ClearDisplayTransition();
     NodeForEachChild(child, NodeWalk::kNextSiblings, [](NodeId icon) {
-        if (unsigned number = GetIconSequence(icon); number != 0) {
-            EraseObjectsInSequenceRange(number, number);
-            FreeSequenceRange(number, number);
-        }
+        if (unsigned number = GetIconSequence(icon); number != 0) EraseSequenceRange(number, number);
         if (NodeIsAncestor(CurrentSoundIcon(), icon)) StopSound();
         if (NodeIsAncestor(GetVideoIcon(), icon)) VideoClose();
         return true;
@@ -70,17 +67,24 @@ void PassThrough(NodeId icon, NodeId child, NodeId common, uint16_t flags) {
 
 // --- On the way out ---
 
-// The display of an icon that is left without erasing belongs to a container from now on.
-void HandOverDisplay(NodeId icon, NodeId target) {
-    if (GetIconSequence(icon) == CurrentSequenceNumber()) NextSequenceNumber();
+// What an icon has displayed goes with the jump, or belongs to a container from now on.
+void HandOverDisplay(NodeId icon, NodeId target, bool erases) {
+    unsigned number = GetIconSequence(icon);
+    if (number == CurrentSequenceNumber()) NextSequenceNumber();
     NodeId parent = NodeGetParent(icon);
     NodeId container = NodeContainerAncestor(target);
     bool staysHere = container == 0 || container == parent || NodeIsInBranch(icon) ||
                      Setting(icon, kResponseBranch) != ResponseBranch::kReturn;
     if (staysHere) {
         MarkContainerErase(parent, icon);
-    } else {
+    } else if (number != 0 && erases && EraseLevel(icon) <= kLevelJump) {
+        ClearDisplayTransition();
+        EraseSequenceRange(number, CurrentSequenceNumber());
+    } else if (number != 0) {
         RecordDisplayInContainer(container, icon);
+        // What the jump will display is no part of it, neither there nor for the response's own interaction.
+        for (NodeId each : {container, parent})
+            AddContainerEraseEntry(each, CurrentSequenceNumber(), kLevelNever);
     }
 }
 
@@ -88,12 +92,14 @@ void ExitIcon(NodeId icon, NodeId target, uint16_t flags) {
     bool erases = (flags & kEraseLeft) != 0;
     uint8_t type = NodeGetType(icon);
     CallIconExec({.code = kMsgErase, .icon = icon});
+    EventResetSuspended(icon);
     if (erases && type == kInteractionIcon && EraseLevel(icon) <= kLevelLeave) EraseInteractionDisplays(icon);
     EraseIconObject(icon, ObjectKind::kContinueButton);
-    if (erases && NodeIsContainerType(type)) {
-        EraseContainerLevel(icon, kLevelLeave);
-    } else if (NodeHangsInContainer(icon)) {
-        HandOverDisplay(icon, target);
+    if (erases && NodeIsContainerType(type)) EraseContainerLevel(icon, kLevelLeave);
+    if (NodeHangsInContainer(icon)) {
+        HandOverDisplay(icon, target, erases);
+    } else {
+        ForgetUnusedSequence(icon);
     }
     MarkIfWatched(icon);
 }
@@ -102,40 +108,47 @@ void ExitIcon(NodeId icon, NodeId target, uint16_t flags) {
 
 bool RunStep(const PlanStep& step) {
     switch (step.kind) {
-        case StepKind::kPassThrough: PassThrough(step.a, step.b, step.argument, step.flags); return true;
-        case StepKind::kExit: ExitIcon(step.a, step.b, step.flags); return true;
-        case StepKind::kRunList: KernelSetCurrent(step.b, kStateEnter); return false;
+        case StepKind::kPassThrough:
+            PassThrough(step.icon, step.other, step.argument, step.flags);
+            return true;
+        case StepKind::kExit: ExitIcon(step.icon, step.other, step.flags); return true;
+        case StepKind::kRunList: KernelSetCurrent(step.other, kStateEnter); return false;
         case StepKind::kNumber:
-            if (step.a != 0) {
-                GiveSequenceNumber(step.a);
+            if (step.icon != 0) {
+                GiveSequenceNumber(step.icon);
             } else {
                 NextSequenceNumber();
             }
             return true;
-        case StepKind::kDisarmResponses: DisarmPerpetualResponsesUnder(step.a); return true;
+        case StepKind::kDisarmResponses: DisarmPerpetualResponsesUnder(step.icon); return true;
         case StepKind::kNavigation:
-            KernelSetNavigation({step.a, step.b, step.flags});
+            KernelSetNavigation({step.icon, step.other, step.flags});
             RaiseEvent(EngineEvent::kNavigation);
             return true;
-        case StepKind::kDropCall: DropCall(step.a); return true;
-        case StepKind::kRetargetCall: RetargetCall(step.a, step.b); return true;
-        case StepKind::kEraseLevel: EraseContainerLevel(step.a, step.flags); return true;
+        case StepKind::kDropCall: LeaveCall(step.icon); return true;
+        case StepKind::kRetargetCall: RetargetCall(step.icon, step.other); return true;
+        case StepKind::kEraseLevel: EraseContainerLevel(step.icon, step.flags); return true;
         case StepKind::kArrive:
-            KernelSetCurrent(step.a, static_cast<EngineState>(step.argument));
-            if (NodeIsInBranch(step.a)) NotePageShown(step.a, step.flags);
-            return true;
+            KernelSetCurrent(step.icon, static_cast<EngineState>(step.argument));
+            if (NodeIsInBranch(step.icon)) NotePageShown(step.icon, step.flags);
+            return false;
         case StepKind::kArriveAndCall:
-            KernelSetCurrent(step.a, static_cast<EngineState>(step.argument));
-            if (step.b != 0) {
-                CallIcon(step.b, true);
-            } else {
-                SyncSendIfAwaited(SyncMessage::kResume);
-            }
+            KernelSetCurrent(step.icon, static_cast<EngineState>(step.argument));
+            CallIcon(step.other, true);
+            return false;
+        case StepKind::kArriveInCall:
+            NextSequenceNumber();
+            KernelJumpTo(step.icon, step.other, kCountsTry);
             return false;
         case StepKind::kReturn:
-            if (!CallReturn(step.a)) KernelSetCurrent(NodeGetParent(step.a), kStateLeave);
+            if (!CallReturn(step.icon)) KernelSetCurrent(NodeGetParent(step.icon), kStateLeave);
             return false;
-        case StepKind::kLeave: KernelSetCurrent(step.a, kStateLeave); return false;
+        case StepKind::kLeave: KernelSetCurrent(step.icon, kStateLeave); return false;
+        case StepKind::kAwaitPane: return true;  // it has ended
+        case StepKind::kGoOnBehind:
+            ChangeBranchData(NodeGetParent(step.icon)).value = step.icon;
+            KernelGoOnIn(NodeGetParent(step.icon));
+            return false;
     }
     return true;
 }

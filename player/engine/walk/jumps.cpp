@@ -4,10 +4,10 @@
 #include <utility>
 #include <vector>
 
-#include "player/engine/showing/erasing.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/calls.h"
+#include "player/engine/walk/erasing.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/walk/step_plan.h"
@@ -18,29 +18,98 @@ namespace {
 
 bool IsFramework(NodeId icon) { return NodeGetType(icon) == kFrameworkIcon; }
 
-void LeaveCallSteps(NodeId icon, NodeId parent, uint16_t flags) {
-    if (IsFramework(parent)) {
-        EnterListSteps(kExitPaneList, parent, icon, 0);
-        PlanPush({.kind = StepKind::kDisarmResponses, .a = parent});
-    }
-    if ((flags & kEraseLeft) != 0 || IsFramework(parent)) {
-        PlanPush({.kind = StepKind::kEraseLevel, .a = parent, .flags = kLevelLeave});
-    }
-    PlanPush({.kind = StepKind::kDropCall, .a = icon});
+// Lets one of the framework's panes run, while scripts see the page that is left or entered.
+void RunPane(Plan& plan, int list, NodeId framework, NodeId from, NodeId to) {
+    constexpr uint16_t kNavigating = 1;
+    NodeId head = NodeListHead(framework, list);
+    if (head == 0) return;
+    const NavigationContext before = KernelNavigation();
+    plan.push_back({.kind = StepKind::kNavigation, .icon = from, .other = to, .flags = kNavigating});
+    plan.push_back({.kind = StepKind::kRunList, .icon = framework, .other = head});
+    plan.push_back(
+        {.kind = StepKind::kNavigation, .icon = before.from, .other = before.to, .flags = before.navigating});
 }
 
-void FrameworkEntrySteps(NodeId framework, NodeId child) {
-    PlanPush({.kind = StepKind::kNumber, .a = framework});
+// --- The way out ---
+
+// Leaves icons from the inside out, up to the one for which `endsAt` holds. The answer is that one; 0 at the root.
+template <class Predicate>
+NodeId ExitUpTo(Plan& plan, CallPlace place, NodeId target, uint16_t flags, Predicate endsAt) {
+    NodeId previous = 0;
+    uint64_t left = WorldNodeCount(SlotOf(place.icon));  // damaged links may lead in a ring
+    for (NodeId icon = place.icon; icon != 0 && left > 0; --left) {
+        const int list = IsFramework(icon) && previous != 0 ? NodeBranchSlot(icon, previous) : 0;
+        const bool isOver = place.isOver && previous == 0 && IsFramework(icon);
+        if (list == kEntryPaneList) MarkEntryPaneErase(icon);
+        if (!isOver && endsAt(icon)) return icon;
+        if (IsFramework(icon) && list != kExitPaneList && !isOver)
+            RunPane(plan, kExitPaneList, icon, previous, 0);
+        plan.push_back({.kind = StepKind::kExit, .icon = icon, .other = target, .flags = flags});
+        previous = icon;
+        icon = NodeGetParent(icon);
+    }
+    return 0;
+}
+
+// What is entered and left by a call. A page is called together with its framework.
+NodeId ScopeOf(NodeId called) { return NodeIsInBranch(called) ? NodeGetParent(called) : called; }
+
+void LeaveCalls(Plan& plan, size_t callsLeft, NodeId target, uint16_t flags) {
+    const std::vector<CallListEntry>& calls = KernelCallList();
+    for (size_t call = calls.size(); call > callsLeft; --call) {
+        const NodeId called = calls[call - 1].called, container = NodeGetParent(called);
+        const NodeId outside = NodeGetParent(ScopeOf(called));
+        ExitUpTo(plan, PlaceWithin(call), target, flags, [outside](NodeId icon) { return icon == outside; });
+        if ((flags & kEraseLeft) != 0 || IsFramework(container))
+            plan.push_back({.kind = StepKind::kEraseLevel, .icon = container, .flags = kLevelLeave});
+        plan.push_back({.kind = StepKind::kDropCall, .icon = called});
+    }
+}
+
+// The answer is the icon that holds both ends.
+NodeId ExitSteps(Plan& plan, NodeId target, uint16_t flags) {
+    KernelReleaseHold(true);
+    const size_t callsLeft = CallsLeftAt(target);
+    GiveUpPlansFor(target, callsLeft);
+    LeaveCalls(plan, callsLeft, target, flags);
+    const NodeId common = ExitUpTo(plan, PlaceWithin(callsLeft), target, flags, [target](NodeId icon) {
+        return icon != target && NodeIsAncestor(target, icon);
+    });
+    if (callsLeft > 0) {
+        const NodeId called = KernelCallList()[callsLeft - 1].called;
+        const NodeId child = ChildOnPath(NodeGetParent(called), target);
+        if (child != called && (!NodeIsInBranch(called) || NodeIsInBranch(child)))
+            plan.push_back({.kind = StepKind::kRetargetCall, .icon = called, .other = child});
+    }
+    return common;
+}
+
+// --- The way in ---
+
+void EnterFramework(Plan& plan, NodeId framework, NodeId child) {
+    plan.push_back({.kind = StepKind::kNumber, .icon = framework});
     int list = NodeBranchSlot(framework, child);
     if (list == kChildrenList) {
-        EnterListSteps(kEntryPaneList, framework, 0, child);
+        RunPane(plan, kEntryPaneList, framework, 0, child);
     } else {
-        PlanPush({.kind = StepKind::kNumber, .a = NodeListHead(framework, list)});
+        plan.push_back({.kind = StepKind::kNumber, .icon = NodeListHead(framework, list)});
     }
+}
+
+// The framework around the target whose entry pane still runs, when the jump is none of its own. Its pages need all that
+// the pane shows and arms, such as the button that closes it.
+NodeId HalfEnteredFramework(NodeId target, uint16_t flags) {
+    NodeId found = 0;
+    NodeForEachChild(target, NodeWalk::kAncestors, [&](NodeId icon) {
+        if (IsFramework(icon) && PlanEnters(icon)) found = icon;
+        return found == 0;
+    });
+    const bool isOwn = (flags & kFromOutside) == 0 && NodeIsAncestor(KernelLastCurrentIcon(), found);
+    return isOwn ? 0 : found;
 }
 
 // Enters icons from the outside in. The one that holds both ends is passed, too: its next branch is chosen.
-void EntrySteps(NodeId common, NodeId target, uint16_t flags) {
+void EntrySteps(Plan& plan, NodeId common, NodeId halfEntered, NodeId target, uint16_t flags) {
     std::vector<NodeId> path;
     NodeForEachChild(target, NodeWalk::kAncestors, [&](NodeId icon) {
         path.push_back(icon);
@@ -49,74 +118,82 @@ void EntrySteps(NodeId common, NodeId target, uint16_t flags) {
     for (size_t i = path.size(); i > 0; --i) {
         NodeId icon = path[i - 1];
         NodeId child = i > 1 ? path[i - 2] : target;
-        if (IsFramework(icon) && icon != common) FrameworkEntrySteps(icon, child);
-        PlanPush({.kind = StepKind::kPassThrough, .a = icon, .argument = common, .b = child, .flags = flags});
+        const bool entersAnew = icon == halfEntered && NodeBranchSlot(icon, child) == kChildrenList;
+        if (IsFramework(icon) && (icon != common || entersAnew)) EnterFramework(plan, icon, child);
+        plan.push_back({.kind = StepKind::kPassThrough,
+                        .icon = icon,
+                        .argument = common,
+                        .other = child,
+                        .flags = flags});
     }
 }
 
 }  // namespace
 
-void EnterListSteps(int list, NodeId framework, NodeId from, NodeId to) {
-    constexpr uint16_t kNavigating = 1;
-    NodeId head = NodeListHead(framework, list);
-    if (head == 0) return;
-    const NavigationContext before = KernelNavigation();
-    PlanPush({.kind = StepKind::kNavigation, .a = from, .b = to, .flags = kNavigating});
-    PlanPush({.kind = StepKind::kRunList, .a = framework, .b = head});
-    PlanPush({.kind = StepKind::kNavigation, .a = before.from, .b = before.to, .flags = before.navigating});
-}
-
-ExitEnd ExitSteps(NodeId from, NodeId target, NodeId stopAt, uint16_t flags,
-                  std::vector<PlanStep> waitingCalls) {
-    const std::vector<CallListEntry>& calls = KernelCallList();
-    NodeId targetParent = NodeGetParent(target);
-    size_t call = calls.size();
-    NodeId previous = 0;
-    // No way out is longer than this, unless damaged links lead in a ring.
-    uint64_t left = uint64_t{WorldNodeCount(SlotOf(from))} * (calls.size() + waitingCalls.size() + 1);
-    for (NodeId icon = from; icon != 0 && left > 0; --left) {
-        NodeId parent = NodeGetParent(icon);
-        int list = IsFramework(icon) && previous != 0 ? NodeBranchSlot(icon, previous) : 0;
-        if (list == kEntryPaneList) MarkEntryPaneErase(icon);
-        if (target != 0 && icon != target && NodeIsAncestor(target, icon)) return {icon};
-        if (IsFramework(icon) && list != kExitPaneList) EnterListSteps(kExitPaneList, icon, previous, 0);
-        PlanPush({.kind = StepKind::kExit, .a = icon, .b = target, .flags = flags});
-
-        bool wasCalled = call != 0 && calls[call - 1].called == icon;
-        if (stopAt != 0 && parent == stopAt) return {icon, wasCalled};
-        if (!wasCalled && !waitingCalls.empty() && NodeGetParent(waitingCalls.back().b) == icon) {
-            previous = 0;
-            icon = waitingCalls.back().a;
-            waitingCalls.pop_back();
-            continue;
-        }
-        if (!wasCalled) {
-            previous = icon;
-            icon = parent;
-            continue;
-        }
-        if (target != 0 && parent == targetParent && SameCallScope(target, icon, parent)) {
-            PlanPush({.kind = StepKind::kRetargetCall, .a = icon, .b = target});
-            return {parent};
-        }
-        LeaveCallSteps(icon, parent, flags);
-        previous = 0;
-        icon = calls[--call].caller.icon;
-    }
-    return {};
-}
-
 void GoTo(NodeId target, uint16_t flags) {
     if (!NodeIsValid(target)) return;
-    NodeId from = KernelLastCurrentIcon();
+    Plan plan;
+    const NodeId halfEntered = HalfEnteredFramework(target, flags);
+    const NodeId common = ExitSteps(plan, target, flags);
+    EntrySteps(plan, common, halfEntered, target, flags);
+    plan.push_back({.kind = StepKind::kArrive, .icon = target, .argument = kStateEnter, .flags = flags});
+    RunPlan(plan);
+}
+
+void FinishIcon(NodeId icon) {
+    Plan plan;
+    ExitSteps(plan, icon, kEraseLeft);
+    plan.push_back({.kind = StepKind::kLeave, .icon = icon});
+    RunPlan(plan);
+}
+
+void CallPage(NodeId page) {
+    PushCall(page);
+    Plan plan;
+    EnterFramework(plan, NodeGetParent(page), page);
+    plan.push_back({.kind = StepKind::kArriveInCall, .icon = NodeGetParent(page), .other = page});
+    RunPlan(plan);
+}
+
+bool StayAfterCall(NodeId response) {
+    if (!UndoCall(response)) return false;
+    Plan plan;
+    ExitSteps(plan, response, kEraseLeft);
+    plan.push_back({.kind = StepKind::kGoOnBehind, .icon = response});
+    RunPlan(plan);
+    return true;
+}
+
+bool ExitFramework(NodeId framework) {
+    // A button of the framework's own panes is called, too, and leads nowhere but back.
+    auto isInside = [framework](size_t calls) {
+        return NodeIsAncestor(PlaceWithin(calls).icon, framework) &&
+               NodeIsAncestor(framework, ScopeOf(KernelCallList()[calls - 1].called));
+    };
+    size_t callsLeft = KernelCallList().size();
+    while (callsLeft > 0 && !isInside(callsLeft)) --callsLeft;
+    const NodeId child = ChildOnPath(framework, PlaceWithin(callsLeft).icon);
+    const int list = NodeBranchSlot(framework, child);
+    if (child == 0 || list == kExitPaneList) return false;  // not inside, or on the way out already
+
     KernelReleaseHold(true);
-    std::vector<PlanStep> waitingCalls = PlanWaitingCalls();
-    PlanReset(OldPlan::kDrop);
-    if (target != GetExpiredDecision()) SetExpiredDecision(0);  // the way there ends with the old plan
-    KernelSetNavigation({});
-    EntrySteps(ExitSteps(from, target, 0, flags, std::move(waitingCalls)).icon, target, flags);
-    PlanPush({.kind = StepKind::kArrive, .a = target, .argument = kStateEnter, .flags = flags});
-    RunStepPlan();
+    GiveUpPlansFor(framework, callsLeft);
+    Plan plan;
+    LeaveCalls(plan, callsLeft, 0, kPageTurn);
+    ExitUpTo(plan, PlaceWithin(callsLeft), 0, kPageTurn,
+             [framework](NodeId icon) { return icon == framework; });
+    RunPane(plan, kExitPaneList, framework, list == kChildrenList ? child : 0, 0);
+    const NodeId called = callsLeft > 0 ? KernelCallList()[callsLeft - 1].called : 0;
+    if (called != 0 && NodeGetParent(called) == framework) {
+        plan.push_back({.kind = StepKind::kEraseLevel, .icon = framework, .flags = kLevelLeave});
+        plan.push_back({.kind = StepKind::kDisarmResponses, .icon = framework});
+        plan.push_back({.kind = StepKind::kReturn, .icon = called});
+    } else {
+        plan.push_back({.kind = StepKind::kExit, .icon = framework, .flags = kPageTurn});
+        plan.push_back({.kind = StepKind::kLeave, .icon = framework});
+    }
+    RunPlan(plan);
+    return true;
 }
 
 void JumpToIcon(NodeId icon) {

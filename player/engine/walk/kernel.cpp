@@ -2,17 +2,17 @@
 
 #include <utility>
 
-#include "player/engine/buttons/buttons.h"
 #include "player/engine/playing/sound_channel.h"
 #include "player/engine/playing/sprite_object.h"
+#include "player/engine/presentation/icon_objects.h"
+#include "player/engine/presentation/sequences.h"
+#include "player/engine/responses/buttons.h"
 #include "player/engine/responses/interaction.h"
-#include "player/engine/showing/erasing.h"
-#include "player/engine/showing/icon_objects.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/run_state.h"
-#include "player/engine/state/sequences.h"
 #include "player/engine/state/timing.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/erasing.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel_data.h"
@@ -112,12 +112,6 @@ bool CanHoldAfter(NodeId icon) {
     return NodeParentIsType5(icon);
 }
 
-void ReturnToContainer(NodeId container) {
-    KernelSetCurrent(container, kStateRun);
-    NoteContainerEntered(container);
-    CallIconExec({.code = kMsgBranch, .icon = container});
-}
-
 void NoteMoved(NodeId left, uint8_t type) {
     RaiseIfWatched(left);
     bool isPlain = type == kMapIcon || type == kWaitIcon || type == kCalculationIcon || type == kMentorixIcon;
@@ -145,16 +139,18 @@ bool Advance() {
             KernelHoldInContainer();
             return true;
         }
-        ReturnToContainer(parent);
+        KernelGoOnIn(parent);
         if (place.state == kStatePaused) place.state = kStateLeave;
         if (place.state == kStateSyncWait) place.state = kStateRun;
     } else if (NodeId next = NodeNextSibling(icon); next != 0) {
+        ForgetUnusedSequence(icon);
         KernelSetCurrent(next, kStateEnter);
     } else {
+        ForgetUnusedSequence(icon);
         if (parentType == kFrameworkIcon) {
             switch (CallIconExec({.code = kMsgPagesEnded, .icon = parent, .param = icon})) {
                 case kWalkMoved: return false;
-                case kRunPlan: RunStepPlan(); return false;
+                case kRunPlan: GoOnWithPlan(); return false;
                 case kHoldWalk: KernelHoldInContainer(); return true;
                 default: break;
             }
@@ -235,41 +231,38 @@ bool KernelCanInterrupt() {
 }
 
 bool KernelIsEnded() { return place.state == kStateEnd; }
-bool KernelIsPaused() { return kernel.paused; }
+bool RunIsPaused() { return kernel.paused; }
 void KernelStopUntilClosed() { kernel.stopped = true; }
-
-bool KernelEndWait(NodeId icon) {
-    // A call that is still on its way, as while an object is put back, has taken the wait with it.
-    bool isCalledAway = !kernel.calls.empty() && kernel.lastCurrent != place.icon;
-    if (place.icon == icon && place.state == kStateWait && !isCalledAway) {
-        place.state = kStateLeave;
-        return true;
-    }
-    for (auto call = kernel.calls.rbegin(); call != kernel.calls.rend(); ++call) {
-        if (call->caller.icon != icon || call->caller.state != kStateWait) continue;
-        call->caller.state = kStateLeave;
-        return true;
-    }
-    return PlanEndWait(icon);
-}
 
 namespace {
 
-bool EndState(EngineState state, EngineState next) {
-    if (place.state != state) return false;
-    place.state = next;
+bool EndState(KernelPlace& where, EngineState state, EngineState next) {
+    if (where.state != state) return false;
+    where.state = next;
     return true;
 }
 
 }  // namespace
 
+// While a call is on its way, the icon stands in both places.
+bool KernelEndWait(NodeId icon) {
+    bool hasWaited = place.icon == icon && EndState(place, kStateWait, kStateLeave);
+    for (CallListEntry& call : kernel.calls)
+        hasWaited |= call.caller.icon == icon && EndState(call.caller, kStateWait, kStateLeave);
+    return hasWaited;
+}
+
 void KernelHoldInContainer() { place.state = kStateHeldInContainer; }
 void KernelPause() { place.state = kStatePaused; }
-bool KernelResume() { return EndState(kStatePaused, kStateRun); }
+bool KernelResume() { return EndState(place, kStatePaused, kStateRun); }
 void KernelBeginSyncWait() { place.state = kStateSyncWait; }
-bool KernelEndSyncWait() { return EndState(kStateSyncWait, kStateRun); }
+bool KernelEndSyncWait() { return EndState(place, kStateSyncWait, kStateRun); }
 void KernelBeginPreloadWait() { place.state = kStatePreloadWait; }
-bool KernelEndPreloadWait() { return EndState(kStatePreloadWait, kStateEnter); }
+
+bool KernelEndPreloadWait() {
+    for (CallListEntry& call : kernel.calls) EndState(call.caller, kStatePreloadWait, kStateEnter);
+    return EndState(place, kStatePreloadWait, kStateEnter);
+}
 
 uint16_t KernelSendInput(uint32_t key) {
     if (place.state != kStateWait) return 0;
@@ -314,6 +307,12 @@ void KernelSetCurrent(NodeId icon, EngineState state) {
     place.state = state;
 }
 
+void KernelGoOnIn(NodeId container) {
+    KernelSetCurrent(container, kStateRun);
+    NoteContainerEntered(container);
+    CallIconExec({.code = kMsgBranch, .icon = container});
+}
+
 NodeId KernelLastCurrentIcon() { return kernel.lastCurrent; }
 void KernelSetLastCurrentIcon(NodeId icon) { kernel.lastCurrent = icon; }
 
@@ -353,9 +352,6 @@ bool GetTrackAllInteractions() { return kernel.trackAll; }
 void SetTrackAllInteractions(bool track) { kernel.trackAll = track; }
 
 // --- For decisions ---
-
-NodeId GetExpiredDecision() { return kernel.expiredDecision; }
-void SetExpiredDecision(NodeId decision) { kernel.expiredDecision = decision; }
 
 void ArmRepeatKey(bool armed) {
     kernel.repeatKeyArmed = armed;

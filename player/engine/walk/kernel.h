@@ -56,18 +56,18 @@ EngineState KernelState();
 bool KernelIsBusy();        // steps are due
 bool KernelCanInterrupt();  // keys and plug-in events may act now
 bool KernelIsEnded();
-bool KernelIsPaused();         // by the run state, as while records are saved; not by a script
+bool RunIsPaused();  // the whole run stands still, as while records are saved; KernelPause is another matter
 void KernelStopUntilClosed();  // the piece has ended: no step may change what is still to be saved
 
-// What an icon waited for is over. Also finds an icon that was left by a call while it waited.
+// What an icon waited for is over, whether it is current or was left by a call.
 bool KernelEndWait(NodeId icon);
 void KernelHoldInContainer();
-void KernelPause();
+void KernelPause();  // by a script: kStatePaused
 bool KernelResume();
 void KernelBeginSyncWait();
 bool KernelEndSyncWait();
 void KernelBeginPreloadWait();
-bool KernelEndPreloadWait();
+bool KernelEndPreloadWait();  // true when the current sound icon is now entered; one that a call has left will be
 uint16_t KernelSendInput(uint32_t key);  // to the icon that waits; what its executor answered
 uint16_t KernelSendClick();
 bool KernelResumeHeld(uint32_t value);
@@ -76,12 +76,14 @@ bool KernelReleaseHold(bool force);
 
 // --- For executors and jumps ---
 void KernelSetState(EngineState state);
-void KernelSetCurrent(NodeId icon, EngineState state);  // also the last current icon
+void KernelSetCurrent(NodeId icon, EngineState state);  // sets the last current icon as well
+void KernelGoOnIn(NodeId container);                    // one of its icons has run
 NodeId KernelLastCurrentIcon();                         // most recently current; differs only during a hold
 void KernelSetLastCurrentIcon(NodeId icon);
 void NoteContainerEntered(NodeId icon);
-void RaiseIfWatched(NodeId icon);      // the event that the icon became or stopped being current
-void MarkIfWatched(NodeId icon);       // the same before it is so: seen at the next look at pending triggers
+void RaiseIfWatched(NodeId icon);  // tells triggers at once that the icon became or stopped being current
+// Announces that event before it is so: triggers see it when they are looked at next.
+void MarkIfWatched(NodeId icon);
 void GiveSequenceNumber(NodeId icon);  // the next one, by which displays are ordered and erased
 
 // --- Containers entered last; 0 after a new start ---
@@ -118,8 +120,6 @@ const NavigationContext& KernelNavigation();
 void KernelSetNavigation(const NavigationContext& navigation);
 
 // --- For decisions ---
-NodeId GetExpiredDecision();  // its time is over: it is entered once more, only to be left
-void SetExpiredDecision(NodeId decision);
 // The key that ends a decision's repeats.
 void ArmRepeatKey(bool armed);
 bool TakeRepeatKey();  // offers it a key; true when it was used up

@@ -36,7 +36,6 @@ struct KernelData {
     bool autoSave = false;
     bool repeatKeyArmed = false;
     bool repeatKeyTaken = false;
-    NodeId expiredDecision = 0;
     bool trackAll = false;
     uint16_t resumeIcon = 0;  // its number
 };

@@ -1,6 +1,6 @@
 // The kernel's part of the run state, and the settings and lists that are saved with it. Its block:
 //
-//      0  u32 decision whose time is over, request { u16 kind, u32 icon, u32 0, u32 0 }
+//      0  u32 0, request { u16 kind, u32 icon, u32 0, u32 0 }
 //     18  icon log: u16 depth, u16 position, u16 wrapped, u16 record with 101 icons
 //     26  u32 0, u16 record of the calls: one item of 34 bytes for each, by depth
 //     32  u16 automatic save, u16 repeat key armed, u16 repeat key taken, u16 resume icon
@@ -13,7 +13,6 @@
 #include "player/engine/responses/keys.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
-#include "player/engine/state/sync_points.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/jumps.h"
@@ -53,7 +52,7 @@ KernelPlace ReadPlace(ByteReader& reader) {
     return place;
 }
 
-Bytes CallListBytes() {
+ErrorCode StoreCalls() {
     TaggedItemList list;
     uint16_t depth = 0;
     for (const CallListEntry& call : kernel.calls) {
@@ -62,9 +61,9 @@ Bytes CallListBytes() {
         item.U32(call.interaction);
         item.U32(call.interactionValue);
         item.U32(call.called);
-        ItemSet(list, ++depth, item.bytes());
+        if (!ItemSet(list, ++depth, item.bytes(), true)) return ErrorCode::kMemoryFull;
     }
-    return list.bytes();
+    return WriteRecord(kernel.callRecord, list.bytes());
 }
 
 std::vector<CallListEntry> ReadCallList(Bytes bytes) {
@@ -85,7 +84,7 @@ std::vector<CallListEntry> ReadCallList(Bytes bytes) {
 }
 
 void WriteBlock(ByteWriter& writer) {
-    writer.U32(kernel.expiredDecision);
+    writer.U32(0);
     writer.U16(static_cast<uint16_t>(kernel.request.kind));
     writer.U32(kernel.request.icon);
     writer.Zeros(8);
@@ -113,8 +112,7 @@ void WriteBlock(ByteWriter& writer) {
 
 // The request is not taken back.
 void ReadBlock(ByteReader reader) {
-    kernel.expiredDecision = reader.U32();
-    reader.Skip(kRequestSize);
+    reader.Skip(sizeof(uint32_t) + kRequestSize);
     kernel.log.depth = std::min<int>(reader.U16(), IconLog::kDeepest);
     kernel.log.position = std::min<int>(reader.U16(), IconLog::kDeepest);
     kernel.log.wrapped = reader.U16() != 0;
@@ -138,7 +136,6 @@ void ReadBlock(ByteReader reader) {
 void Clear() {
     kernel = {};
     FlushKeys();
-    SyncClear();
     SetPendingReturn(0);
 }
 
@@ -148,7 +145,7 @@ ErrorCode StartNew(bool) {
     kernel.autoSave = Setting(kRootIcon, kPieceResumes);
     kernel.trackAll = Setting(kRootIcon, kPieceTracksInteractions);
     kernel.callRecord = NewRecord();
-    return kernel.callRecord != 0 ? WriteRecord(kernel.callRecord, CallListBytes()) : ErrorCode::kMemoryFull;
+    return kernel.callRecord != 0 ? StoreCalls() : ErrorCode::kMemoryFull;
 }
 
 void LoadIconLog() {
@@ -182,7 +179,7 @@ ErrorCode StoreIconLog() {
 }
 
 ErrorCode Save(std::span<uint8_t> block) {
-    ErrorCode error = WriteRecord(kernel.callRecord, CallListBytes());
+    ErrorCode error = StoreCalls();
     if (error == ErrorCode::kOk && !kernel.log.ring.empty()) error = StoreIconLog();
     if (error != ErrorCode::kOk) return error;
     ByteWriter writer;

@@ -8,7 +8,7 @@
 #include "platform/system/files.h"
 #include "player/core/item_list.h"
 #include "player/display/transitions/transitions.h"
-#include "player/engine/showing/presentation.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/walk/kernel.h"
@@ -113,9 +113,11 @@ std::vector<Carried> CollectVariables(const std::string& list) {
         carried.push_back({name, copy.IsObject() ? copy : value});
         return true;
     });
-    // The learner stays the same; assigning the whole name sets the first one as well.
+    // The learner stays the same; assigning the whole name sets the first one as well. A piece that knows no name
+    // leaves the one that the next has kept.
     for (uint16_t id : {VariableId("UserName"), VariableId("FirstName")}) {
-        carried.push_back({std::string(GetSysVarName(id)), GetVariable(kRootIcon, 0, id)});
+        const ScriptValue name = GetVariable(kRootIcon, 0, id);
+        if (!name.IsEmpty()) carried.push_back({std::string(GetSysVarName(id)), name});
     }
     return carried;
 }
@@ -135,9 +137,11 @@ bool CarriesPiece(const FileSpec& program) {
 }
 
 std::optional<FileSpec> LocatePiece(FileSpec target, bool exactName) {
-    if (FileIsReadable(target)) return target;
-    if (exactName) return std::nullopt;
-    if (target.SetExtension("q6r") == ErrorCode::kOk && FileIsReadable(target)) return target;
+    if (exactName) return FileIsReadable(target) ? std::optional(target) : std::nullopt;
+    if (auto found = FindReadableFile(target)) return found;
+    if (target.SetExtension("q6r") == ErrorCode::kOk) {
+        if (auto found = FindReadableFile(target)) return found;
+    }
     if (target.SetExtension("EXE") == ErrorCode::kOk && CarriesPiece(target)) return target;
     return std::nullopt;
 }
@@ -180,13 +184,7 @@ bool OpenTarget(SwitchRequest& request) {
     }
 }
 
-int failuresWithoutRest = 0;
-
-// A piece without records begins anew, and may make the same jump at once. The learner would then get from one message
-// to the next, and never to the close box.
 void ReopenOldPiece(const SwitchRequest& request) {
-    constexpr int kMostFailures = 3;
-    if (++failuresWithoutRest >= kMostFailures) return PromptForPieceLoop();
     ErrorCode error =
         OpenPieceFile(request.leftPiece, &request.leftRecords, kKeepWindowPlace | kResumeAnyway, true);
     if (error != ErrorCode::kOk) PromptForPieceLoop();
@@ -219,8 +217,6 @@ bool SwitchPiece(SwitchRequest& request) {
     RunResumeIcon();
     return true;
 }
-
-void ForgetFailedJumps() { failuresWithoutRest = 0; }
 
 void PushJump(const FileSpec& piece, const FileSpec& records, const std::string& variables) {
     constexpr int kNoJump = 28, kStackIsFull = 5;

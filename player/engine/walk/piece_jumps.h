@@ -22,7 +22,6 @@ struct SwitchRequest {
     FileSpec leftRecords;
 };
 bool SwitchPiece(SwitchRequest& request);  // false: the old piece goes on
-void ForgetFailedJumps();                  // the walk rests
 
 void PushJump(const FileSpec& piece, const FileSpec& records, const std::string& variables);
 bool ReturnFromJump(bool restart);  // false: there is no piece to return to

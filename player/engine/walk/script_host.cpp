@@ -2,11 +2,10 @@
 
 #include "platform/windows/windows.h"
 #include "player/core/player_state.h"
-#include "player/engine/playing/sound_channel.h"
 #include "player/engine/plugins/modlet_events.h"
-#include "player/engine/state/clocks.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/score.h"
+#include "player/engine/walk/clocks.h"
 #include "player/engine/walk/kernel.h"
 #include "player/host/scripting/handler_functions.h"
 #include "player/host/scripting/script_modlets.h"
@@ -28,11 +27,8 @@ bool LearnerStops() {
 
 class RunHost : public VariablesStore {
  public:
-    bool IsPaused() override { return KernelIsPaused(); }
-    bool ShouldStop() override {
-        PumpSound();
-        return LearnerStops();
-    }
+    bool IsPaused() override { return RunIsPaused(); }
+    bool ShouldStop() override { return LearnerStops(); }
     void ReinitialiseVariables() override {
         VariablesStore::ReinitialiseVariables();
         ResetScore();

@@ -2,17 +2,20 @@
 //
 //      0  u32 0, u32 room in bytes, u16 steps, u16 place of insertion, u16 record, u32 size of a step
 //
-// The record holds the steps {u16 kind, u32 a, u32 argument, u32 b, u16 flags}, the next one last.
+// The record holds the steps {u16 kind, u32 icon, u32 argument, u32 other icon, u16 flags}, the next one last. That is
+// a kAwaitPane: between two steps of the kernel no other one can be the next.
 #include "player/engine/walk/step_plan.h"
 
 #include <algorithm>
-#include <utility>
-#include <vector>
+#include <ranges>
+#include <span>
 
 #include "player/core/bytes.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/triggers.h"
+#include "player/engine/walk/clocks.h"
+#include "player/engine/walk/erasing.h"
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel.h"
 
@@ -21,67 +24,77 @@ namespace player {
 namespace {
 
 constexpr uint32_t kStepSize = 16;
-constexpr size_t kMostSteps = 0xFFFF / kStepSize;
+constexpr size_t kMostSteps = 0xFFFF;
 
-struct StepQueue {
-    std::vector<PlanStep> steps;
-    size_t insertAt = 0;
-    uint16_t record = 0;
-} queue;
+Plan queue;  // the next step last
+uint16_t record = 0;
 
 ErrorCode StartNew(bool) {
-    queue = {};
-    queue.record = NewRecord();
-    return queue.record != 0 ? ErrorCode::kOk : ErrorCode::kMemoryFull;
+    queue.clear();
+    record = NewRecord();
+    return record != 0 ? ErrorCode::kOk : ErrorCode::kMemoryFull;
 }
 
 ErrorCode Restore(std::span<const uint8_t> block) {
-    queue = {};
+    queue.clear();
     ByteReader reader(block);
     reader.Skip(8);
     size_t count = reader.U16();
-    queue.insertAt = std::min<size_t>(reader.U16(), count);
-    queue.record = reader.U16();
+    reader.Skip(sizeof(uint16_t));
+    record = reader.U16();
     if (count == 0) return ErrorCode::kOk;
-    std::optional<Bytes> bytes = LoadRecordsRecord(queue.record);
+    std::optional<Bytes> bytes = LoadRecordsRecord(record);
     if (!bytes || bytes->size() != count * kStepSize) return ErrorCode::kWrongSize;
     ByteReader steps(*bytes);
     for (size_t i = 0; i < count; ++i) {
         PlanStep step{static_cast<StepKind>(steps.U16())};
-        step.a = steps.U32();
+        step.icon = steps.U32();
         step.argument = steps.U32();
-        step.b = steps.U32();
+        step.other = steps.U32();
         step.flags = steps.U16();
-        queue.steps.push_back(step);
+        queue.push_back(step);
     }
+    // An older record does not name the pane: it waits for the one that ends next.
+    if (queue.back().kind != StepKind::kAwaitPane) queue.push_back({StepKind::kAwaitPane});
     return ErrorCode::kOk;
 }
 
 ErrorCode Save(std::span<uint8_t> block) {
+    if (queue.size() > kMostSteps) return ErrorCode::kMemoryFull;
     ByteWriter steps;
-    for (const PlanStep& step : queue.steps) {
+    for (const PlanStep& step : queue) {
         steps.U16(static_cast<uint16_t>(step.kind));
-        steps.U32(step.a);
+        steps.U32(step.icon);
         steps.U32(step.argument);
-        steps.U32(step.b);
+        steps.U32(step.other);
         steps.U16(step.flags);
     }
     ByteWriter writer;
     writer.U32(0);
     writer.U32(static_cast<uint32_t>(steps.size()));
-    writer.U16(static_cast<uint16_t>(queue.steps.size()));
-    writer.U16(static_cast<uint16_t>(queue.insertAt));
-    writer.U16(queue.record);
+    writer.U16(static_cast<uint16_t>(queue.size()));
+    writer.U16(static_cast<uint16_t>(queue.size()));
+    writer.U16(record);
     writer.U32(kStepSize);
     std::ranges::copy(writer.bytes(), block.begin());
-    return WriteRecord(queue.record, steps.Take());
+    return WriteRecord(record, steps.Take());
 }
 
-void Release() { queue = {}; }
+void Release() {
+    queue.clear();
+    record = 0;
+}
 
 void Reset() {
-    DropRecord(queue.record);
-    queue = {};
+    DropRecord(record);
+    Release();
+}
+
+// --- Waiting for panes ---
+
+bool LiesInPane(NodeId icon, NodeId head) {
+    const NodeId framework = NodeGetParent(head), child = ChildOnPath(framework, icon);
+    return child != 0 && NodeBranchSlot(framework, child) == NodeBranchSlot(framework, head);
 }
 
 }  // namespace
@@ -92,63 +105,52 @@ void StartStepPlan() {
         {.startNew = StartNew, .restore = Restore, .save = Save, .release = Release, .reset = Reset});
 }
 
-void PlanReset(OldPlan old) {
-    if (old == OldPlan::kDrop) queue.steps.clear();
-    queue.insertAt = queue.steps.size();
+void RunPlan(const Plan& plan) {
+    queue.insert(queue.end(), plan.rbegin(), plan.rend());
+    GoOnWithPlan();
 }
 
-// The next step stands last, so each new one goes before those of its plan that are there already.
-void PlanPush(const PlanStep& step) {
-    if (queue.steps.size() >= kMostSteps) return;
-    queue.insertAt = std::min(queue.insertAt, queue.steps.size());
-    queue.steps.insert(queue.steps.begin() + static_cast<std::ptrdiff_t>(queue.insertAt), step);
-}
-
-void PlanWithdraw() { queue.steps.resize(std::min(queue.insertAt, queue.steps.size())); }
-
-bool PlanIsEmpty() { return queue.steps.empty(); }
-
-bool PlanPop(PlanStep& step) {
-    if (queue.steps.empty()) return false;
-    step = queue.steps.back();
-    queue.steps.pop_back();
-    return true;
-}
-
-bool PlanEndWait(NodeId caller) {
-    for (PlanStep& step : queue.steps) {
-        if (step.kind != StepKind::kArriveAndCall || step.a != caller || step.argument != kStateWait)
-            continue;
-        step.argument = kStateLeave;
-        return true;
+void GoOnWithPlan() {
+    for (bool goesOn = true; goesOn && !queue.empty();) {
+        const PlanStep step = queue.back();
+        queue.pop_back();
+        if (step.kind == StepKind::kRunList) queue.push_back({StepKind::kAwaitPane, step.other});
+        goesOn = RunStep(step);
     }
-    return false;
-}
-
-bool PlanRedirectCall(NodeId page, NodeId instead) {
-    for (auto step = queue.steps.rbegin(); step != queue.steps.rend(); ++step) {
-        if (step->kind != StepKind::kArriveAndCall || step->b != page) continue;
-        step->b = instead;
-        return true;
-    }
-    return false;
-}
-
-std::vector<PlanStep> PlanWaitingCalls() {
-    std::vector<PlanStep> calls = queue.steps;
-    std::erase_if(calls,
-                  [](const PlanStep& step) { return step.kind != StepKind::kArriveAndCall || step.b == 0; });
-    return calls;
-}
-
-void PlanDropKept() {
-    auto kept = static_cast<std::ptrdiff_t>(std::min(std::exchange(queue.insertAt, 0), queue.steps.size()));
-    queue.steps.erase(queue.steps.begin(), queue.steps.begin() + kept);
-}
-
-void RunStepPlan() {
-    for (PlanStep step; PlanPop(step) && RunStep(step);) continue;
     RunPendingTriggers();
+}
+
+bool PlanAwaitsPane(NodeId head) {
+    return !queue.empty() && queue.back().kind == StepKind::kAwaitPane &&
+           (queue.back().icon == head || queue.back().icon == 0);
+}
+
+bool PlanEnters(NodeId framework) {
+    return std::ranges::any_of(queue, [framework](const PlanStep& step) {
+        return step.kind == StepKind::kAwaitPane && NodeGetParent(step.icon) == framework &&
+               NodeBranchSlot(framework, step.icon) == kEntryPaneList;
+    });
+}
+
+bool PlanLeaves(NodeId icon) {
+    return std::ranges::any_of(
+        queue, [icon](const PlanStep& step) { return step.kind == StepKind::kExit && step.icon == icon; });
+}
+
+void GiveUpPlansFor(NodeId target, size_t callsLeft) {
+    const auto callers = std::span(KernelCallList()).first(callsLeft);
+    auto goesOnIn = [&](NodeId head) {
+        return LiesInPane(target, head) || std::ranges::any_of(callers, [head](const CallListEntry& call) {
+                   return LiesInPane(call.caller.icon, head);
+               });
+    };
+    const size_t waiting = queue.size();
+    while (!queue.empty() && !(queue.back().kind == StepKind::kAwaitPane && goesOnIn(queue.back().icon))) {
+        const PlanStep step = queue.back();
+        queue.pop_back();
+        if (step.kind == StepKind::kNavigation) RunStep(step);  // back to what it was before the pane
+    }
+    if (queue.size() < waiting) RingDueClocks();
 }
 
 }  // namespace player

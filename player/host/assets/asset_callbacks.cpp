@@ -3,8 +3,8 @@
 
 #include "player/host/assets/external_assets.h"
 #include "player/host/network/internet_stream.h"
+#include "player/host/registry/player_classes.h"
 #include "player/host/runtime/error_map.h"
-#include "player/host/services/player_classes.h"
 #include "player/host/services/player_services.h"
 #include "player/host/services/zel_values.h"
 #include "player/script/language/property_value.h"

@@ -5,10 +5,10 @@
 
 #include "player/core/mem_block.h"
 #include "player/host/network/internet_stream.h"
+#include "player/host/registry/instance.h"
+#include "player/host/registry/object_state.h"
 #include "player/host/registry/session.h"
 #include "player/host/runtime/error_map.h"
-#include "player/host/runtime/instance.h"
-#include "player/host/runtime/object_state.h"
 #include "player/script/language/host.h"
 #include "player/script/language/variable_rows.h"
 #include "player/script/values/symbols.h"
@@ -195,7 +195,10 @@ std::vector<ModletAssetPtr> AllAssets() {
     return all;
 }
 
-void RemoveAsset(NodeId icon) { (void)assets.extract(icon); }
+void RemoveAsset(NodeId icon) {
+    const auto found = assets.find(icon);
+    if (found != assets.end() && !found->second->hasSprites()) (void)assets.extract(found);
+}
 
 void FreeAssetTable() { std::exchange(assets, {}); }
 

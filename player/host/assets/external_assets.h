@@ -18,8 +18,8 @@ namespace player {
 ZelError FindOrCreateAsset(NodeId icon, ModletAssetPtr& out);
 ModletAssetPtr LookupAsset(NodeId icon);  // null until it has been made
 std::vector<ModletAssetPtr> AllAssets();  // in the order of their icons
-void RemoveAsset(NodeId icon);            // it lives on as long as a sprite shows it
-void FreeAssetTable();
+void RemoveAsset(NodeId icon);            // unless a sprite shows it
+void FreeAssetTable();                    // with those that are shown: the run ends, or begins anew
 std::string AssetTypeOf(NodeId icon);
 
 // --- Memory ---

@@ -49,11 +49,11 @@ class ModletAssetRef : public std::enable_shared_from_this<ModletAssetRef> {
     void SendToListeners(int32_t code, void* data);
     void InvalidateBounds() { bounds_.reset(); }
     int32_t caps = 0;
+    bool hasSprites() const { return locks_ > 0; }
 
  protected:
     virtual ZelError ReadMedia() { return ZelError::kOk; }
     virtual void MediaStateChanged() {}  // their size, or whether they may be purged
-    bool hasSprites() const { return locks_ > 0; }
 
     int16_t dirty_ = 0;  // Changes that are not saved
     bool mediaLoaded_ = false;

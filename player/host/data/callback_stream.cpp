@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "player/host/data/read_only_stream.h"
-#include "player/host/services/player_classes.h"
+#include "player/host/registry/player_classes.h"
 #include "player/store/records/record_items.h"
 #include "zel/implement.h"
 

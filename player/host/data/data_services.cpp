@@ -4,9 +4,9 @@
 
 #include "player/host/data/data_object.h"
 #include "player/host/data/reader_finder.h"
+#include "player/host/registry/player_classes.h"
 #include "player/host/registry/session.h"
 #include "player/host/runtime/dictionary.h"
-#include "player/host/services/player_classes.h"
 #include "zel/data.h"
 #include "zel/file.h"
 #include "zel/stream_base.h"

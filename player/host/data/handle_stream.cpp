@@ -5,7 +5,7 @@
 #include <cstring>
 #include <limits>
 
-#include "player/host/services/player_classes.h"
+#include "player/host/registry/player_classes.h"
 #include "player/store/records/record_store.h"
 #include "zel/implement.h"
 #include "zel/stream_base.h"

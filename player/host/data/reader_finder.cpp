@@ -4,6 +4,7 @@
 #include <array>
 #include <cstring>
 
+#include "platform/system/codepage.h"
 #include "platform/system/files.h"
 #include "player/host/runtime/plain_object.h"
 #include "zel/reader.h"
@@ -152,7 +153,7 @@ std::vector<FoundReader> FindReaders(const ModletRegistry& registry, IZelDataObj
 }
 
 uint16_t FormatOfFile(const ModletRegistry& registry, std::string_view path) {
-    const std::string_view name = path.substr(path.rfind('\\') + 1);
+    const std::string_view name = path.substr(platform::AnsiFindLast(path, "\\") + 1);
     for (const Entry& entry : EntriesOf(registry)) {
         const std::string format = entry.dictionary->GetText(kZelKeyFormat);
         const std::string patterns = entry.dictionary->GetText(kZelKeyFileExts);

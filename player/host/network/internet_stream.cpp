@@ -8,9 +8,9 @@
 #include "player/core/net_profile.h"
 #include "player/host/data/read_only_stream.h"
 #include "player/host/network/net_transfer.h"
+#include "player/host/registry/player_classes.h"
 #include "player/host/registry/session.h"
 #include "player/host/runtime/plain_object.h"
-#include "player/host/services/player_classes.h"
 #include "player/store/files/url_text.h"
 #include "player/ui/input_polling.h"
 #include "player/ui/progress.h"
@@ -127,8 +127,7 @@ struct StreamData : ZelStreamState {
 
     ZelError WaitOnce(int32_t count) {
         const bool hasNews = Pump();
-        if (IsRunning() &&
-            (CheckEscapeKey(platform::kNoWindow) || IsBreakKeyPressed() || IsClosingAskedFor())) {
+        if (IsRunning() && LearnerGivesUp()) {
             transfer.Stop(ZelError::kInputOutput);
             return ZelError::kInputOutput;
         }
@@ -138,7 +137,10 @@ struct StreamData : ZelStreamState {
             return ZelError::kOk;
         }
         reports->hasTimedOut = platform::ClockMs() - reports->lastActivity > kTimeout;
-        if (reports->hasTimedOut) return ZelError::kInputOutput;
+        if (reports->hasTimedOut) {
+            (void)reports->SetStatus(ZelError::kInputOutput);  // until something comes after all
+            return reports->status;
+        }
         platform::WaitForNetwork(kNetNap);
         return ZelError::kOk;
     }

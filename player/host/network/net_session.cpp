@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "platform/system/network.h"
-#include "player/host/services/player_classes.h"
+#include "player/host/registry/player_classes.h"
 #include "zel/network.h"
 
 namespace player {

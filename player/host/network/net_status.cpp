@@ -1,7 +1,7 @@
 // The sink of a blocking download: it keeps what the session reports and notices when a transfer stalls.
 #include "platform/system/clock.h"
 #include "player/host/network/net_transfer.h"
-#include "player/host/services/player_classes.h"
+#include "player/host/registry/player_classes.h"
 
 namespace player {
 namespace {

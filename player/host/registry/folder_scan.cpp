@@ -1,6 +1,7 @@
 #include "player/host/registry/folder_scan.h"
 
 #include "modlets/common/file_class.h"
+#include "platform/system/codepage.h"
 #include "platform/system/files.h"
 
 namespace player {
@@ -22,7 +23,7 @@ void Scan(const std::string& folder, int depth, std::vector<ScannedFile>& found)
 
 std::vector<ScannedFile> ZelScanFolder(std::string_view folder, int depth) {
     std::vector<ScannedFile> found;
-    if (folder.ends_with('\\')) {
+    if (platform::AnsiEndsWith(folder, "\\")) {
         Scan(std::string(folder), depth, found);
     } else if (const auto file = platform::GetFileInfo(folder);
                file && (file->attributes & platform::kAttributeFolder) == 0) {

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "player/core/internal_error.h"
 #include "player/host/registry/session.h"
 #include "player/host/runtime/allocator.h"
 #include "player/host/runtime/dictionary.h"
@@ -30,7 +31,10 @@ ZelError ModletLibrary::Bind() {
     if (isLoaded()) return ZelError::kOk;
     int error = 0;
     module_ = platform::Module::Load(path_, error);
-    if (!module_) return ZelError::kNotLoadable;
+    if (!module_) {
+        WriteErrorLog("Modlet", path_ + " is no library that this machine can load");
+        return ZelError::kNotLoadable;
+    }
     isLoaded_ = true;
     const bool isWhole = BindOne(module_, "DllGetClassObject", entryPoints_.getClassObject) &&
                          BindOne(module_, "DllGetInterface", entryPoints_.getInterface) &&

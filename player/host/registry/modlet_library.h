@@ -45,6 +45,7 @@ class ModletLibrary final : public PlainObject<IUnknown> {
     void CacheClassInfo();  // puts it into the dictionary, for the cache file
 
     void SetLoadOptions(int32_t options);  // ZelLoadOptions
+    // Nothing in the player uses this.
     ZelError CanUnload() const;
     void Lock() { ++locks_; }
     void Unlock() { --locks_; }

@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/system/codepage.h"
 #include "platform/system/files.h"
 #include "player/host/registry/folder_scan.h"
+#include "player/host/registry/host_callback.h"
 #include "player/host/registry/registry_cache.h"
 #include "player/host/registry/session.h"
-#include "player/host/runtime/host_callback.h"
 #include "zel/text.h"
 
 namespace player {
@@ -42,7 +43,9 @@ bool HoldsModlet(std::string_view path) { return path.ends_with(".k16") || path.
 
 const char* PathOrNull(const RegisteredFile& file) { return file.path.empty() ? nullptr : file.path.c_str(); }
 
-std::string FolderPartOf(std::string_view path) { return std::string(path.substr(0, path.rfind('\\') + 1)); }
+std::string FolderPartOf(std::string_view path) {
+    return std::string(path.substr(0, platform::AnsiFindLast(path, "\\") + 1));
+}
 
 }  // namespace
 
@@ -235,7 +238,7 @@ ZelError ModletRegistry::AddFile(const char* path, const ZelFileDate& date, int3
     if (isNew || IsOlder(DateOf(*known), date)) {
         DropModlets(*known);
         if (!name.empty()) {
-            known->PutText(kKeyFileName, name.substr(name.rfind('\\') + 1));
+            known->PutText(kKeyFileName, name.substr(platform::AnsiFindLast(name, "\\") + 1));
             (void)known->Put(ZelDictType::kBytes8, &date, sizeof(date), kKeyDate);
         }
         known->PutLong(kKeyOsType, osType);

@@ -6,16 +6,9 @@
 #include "platform/system/paths.h"
 #include "player/core/resources.h"
 #include "player/core/settings.h"
-#include "player/display/drawing/piece_palette.h"
-#include "player/host/assets/external_assets.h"
 #include "player/host/registry/folder_scan.h"
-#include "player/host/runtime/instance.h"
-#include "player/host/scripting/script_modlets.h"
-#include "player/host/services/modlet_transitions.h"
-#include "player/host/services/notifications.h"
-#include "player/host/services/player_classes.h"
-#include "player/host/services/viewer_host.h"
-#include "player/host/services/zel_values.h"
+#include "player/host/registry/instance.h"
+#include "player/host/registry/player_classes.h"
 #include "player/ui/show_message.h"
 #include "zel/services.h"
 
@@ -142,11 +135,11 @@ ZelError ZelSession::RegisterClasses() {
 
     // A dialog that was opened stays until it could be read, so it comes only when this has taken long already.
     constexpr uint32_t kPatienceMs = 500;
-    const uint32_t started = showsProgress_ ? platform::ClockMs() : 0;
+    const uint32_t started = platform::WorkClockMs();
     ZelRef<IZelHostProgress> progress;
     ZelError first = ZelError::kOk;
     for (size_t i = 0; i < candidates.size(); ++i) {
-        if (showsProgress_ && !progress && platform::ClockMs() - started > kPatienceMs) {
+        if (showsProgress_ && !progress && platform::WorkClockMs() - started > kPatienceMs) {
             progress = ZelCreate<IZelHostProgress>(*this, kZelPlayerCallback);
             if (progress && progress->ProgressOpen(0) != ZelError::kOk) progress = {};
         }
@@ -166,10 +159,8 @@ void ZelSession::Interrogate() {
 
 // --- The player's one session ---
 
-void ZelSessionInit() {
-    // A rehearsal's clock moves when it is read, but its first start must take the same time as all others.
-    const bool showsProgress = !platform::IsRehearsalClock();
-    playerSession = new ZelSession(CacheFile(), showsProgress);
+void OpenPlayerSession() {
+    playerSession = new ZelSession(CacheFile(), true);
     ZelSession& session = *playerSession;
     ZelError error = session.AddBuiltIn(PlayerEntryPoints());
     if (error == ZelError::kOk) error = session.AddBuiltIn(DataEntryPoints());
@@ -179,23 +170,11 @@ void ZelSessionInit() {
     session.Interrogate();
     if (session.hasDuplicates()) ShowMessage(kModletMessage, kDuplicateText);
     if (error != ZelError::kOk) ShowMessage(kModletMessage, kFailureText);
-    StartZelValues();
-    StartAssetTypes();
-    SetPaletteListener([] { (void)ZelBroadcastNotification(kZelNotifyPalette); });
-    RegisterModletTransitions();
-    ScriptModletHostInit(session);
-    (void)ViewerServicesStart(session);  // without them each medium tells that it has no reader
 }
 
-void ZelSessionShutdown() {
-    ViewerServicesStop();
-    ScriptModletHostShutdown();
-    StopAssetTypes();
-    FreeModletTransitions();
-    ZelNotifyReleaseAll();
+void ClosePlayerSession() {
     delete playerSession;  // plug-ins that end may still reach it
     playerSession = nullptr;
-    StopZelValues();
 }
 
 ZelSession* ZelGetSession() { return playerSession; }

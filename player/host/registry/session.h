@@ -14,11 +14,11 @@
 #include <string_view>
 #include <vector>
 
+#include "player/host/registry/host_callback.h"
 #include "player/host/registry/modlet_library.h"
 #include "player/host/registry/registry.h"
 #include "player/host/runtime/allocator.h"
 #include "player/host/runtime/class_table.h"
-#include "player/host/runtime/host_callback.h"
 #include "player/host/runtime/string_pool.h"
 
 namespace player {
@@ -67,8 +67,8 @@ class ZelSession {
 
 // --- The player's one session ---
 
-void ZelSessionInit();  // start-up; whatever is wrong with plug-ins is shown and does not stop the player
-void ZelSessionShutdown();
+void OpenPlayerSession();  // whatever is wrong with plug-ins is shown and does not stop the player
+void ClosePlayerSession();
 ZelSession* ZelGetSession();       // null before and after
 ModletRegistry* ZelGetRegistry();  // likewise
 

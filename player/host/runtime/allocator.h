@@ -22,7 +22,8 @@ class HostAllocator final : public PlainObject<IZelHostAllocator> {
     void* Alloc(int32_t size) override;
     void Free(void* block) override;
 
-    static int32_t SizeOf(const void* block);             // at least what was asked for
+    static int32_t SizeOf(const void* block);  // at least what was asked for
+    // Nothing in the player uses this.
     int32_t blocksInUse() const { return blocksInUse_; }  // 0 when nobody forgot a reference
 
  private:

@@ -8,8 +8,8 @@
 
 #include "platform/system/clock.h"
 #include "player/core/str.h"
-#include "player/host/runtime/instance.h"
-#include "player/host/runtime/object_state.h"
+#include "player/host/registry/instance.h"
+#include "player/host/registry/object_state.h"
 #include "player/host/services/zel_values.h"
 #include "player/script/language/function_table.h"
 #include "player/ui/show_message.h"

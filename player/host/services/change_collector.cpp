@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "player/host/registry/player_classes.h"
 #include "player/host/registry/session.h"
-#include "player/host/services/player_classes.h"
 
 namespace player {
 namespace {

@@ -2,14 +2,15 @@
 
 #include <algorithm>
 #include <memory>
+#include <new>
 #include <utility>
 
 #include "platform/drawing/raster.h"
 #include "player/display/drawing/dib_tools.h"
 #include "player/display/drawing/piece_palette.h"
+#include "player/host/registry/player_classes.h"
 #include "player/host/registry/session.h"
 #include "player/host/services/change_collector.h"
-#include "player/host/services/player_classes.h"
 
 namespace player {
 
@@ -165,7 +166,7 @@ class Context final : public ZelInterface<Context, IZelMMGC, ContextData> {
     }
 
     ZelError CopyFrom(const ZelRect& destination, IZelMMGC* source, const ZelRect& sourceRect, ZelInk ink,
-                      const ZelMMColorSpec* colors, ZelRegion* clip) override {
+                      const ZelMMColorSpec* colors, ZelRegion* clip) override try {
         if (source == nullptr ||
             (colors != nullptr && std::max(colors[0].type, colors[1].type) > ZelMMColorSpec::kRgb))
             return ZelError::kBadArgument;
@@ -198,6 +199,8 @@ class Context final : public ZelInterface<Context, IZelMMGC, ContextData> {
             canvas->StretchBlt(to, *held.dc, from, mode->op);
         }
         return ZelError::kOk;
+    } catch (const std::bad_alloc&) {  // a mask takes as much as the picture
+        return ZelError::kNoMemory;
     }
 };
 

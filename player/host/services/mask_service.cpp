@@ -1,5 +1,7 @@
 #include "player/host/services/mask_service.h"
 
+#include <new>
+
 #include "player/display/drawing/dib_tools.h"
 #include "player/host/services/graphics_context.h"
 
@@ -23,7 +25,7 @@ ZelGCDescriptor ImageOf(const ZelBitmapInfo* info, const void* bits) {
     return {.kind = ZelGCDescriptor::kDib, .object = info, .bits = bits};
 }
 
-ZelError MakeMask(IZelHostCallback& host, const ZelGCDescriptor& image, MaskKind kind, IZelMMGC** out) {
+ZelError MakeMask(IZelHostCallback& host, const ZelGCDescriptor& image, MaskKind kind, IZelMMGC** out) try {
     *out = nullptr;
     if (image.kind == ZelGCDescriptor::kDib ? image.object == nullptr || image.bits == nullptr
                                             : image.dc == nullptr)
@@ -35,6 +37,8 @@ ZelError MakeMask(IZelHostCallback& host, const ZelGCDescriptor& image, MaskKind
     if (!mask) return ZelError::kOk;
     if (kind != MaskKind::kAllWhiteAsBlack) Canvas(*mask).InvertRect(mask->bounds());
     return CreateBitmapContext(host, std::move(*mask), out);
+} catch (const std::bad_alloc&) {
+    return ZelError::kNoMemory;
 }
 
 }  // namespace

@@ -42,7 +42,7 @@ ZelError HostValueGetInteger(const ZelMMValue& value, int32_t& number) {
 }
 
 ZelError HostValueGetString(const ZelMMValue& value, char* buffer, int32_t maxLength) {
-    if (value.type != ZelMMValue::kString) return ZelError::kNotAString;
+    if (!ZelValueIsText(value)) return ZelError::kNotAString;
     if (buffer == nullptr || maxLength < 0) return ZelError::kBadArgument;
     const std::string_view text = ZelValueText(value);
     buffer[text.copy(buffer, StrFitLength(text, static_cast<size_t>(maxLength) + 1))] = '\0';
@@ -81,7 +81,7 @@ ZelError HostHandleToValue(MemoryHandles& handles, int32_t handle, ZelMMValue& v
         if (size == INT32_MAX || !handles.Resize(handle, size + 1)) return ZelError::kNoMemory;
         static_cast<char*>(entry->block)[size] = '\0';
     }
-    value = {ZelMMValue::kString, reinterpret_cast<intptr_t>(handles.Detach(handle))};
+    ZelValueTakeText(handles.Detach(handle), value);
     return ZelError::kOk;
 }
 

@@ -56,14 +56,14 @@ class ValueOperations : public Base {
         return HostValueGetFloat(*value, *number);
     }
     ZelError ValueGetStringLength(const ZelMMValue* value, int32_t* length) final {
-        *length = value->type == ZelMMValue::kString ? static_cast<int32_t>(ZelValueText(*value).size()) : 0;
+        *length = static_cast<int32_t>(ZelValueText(*value).size());
         return CheckString(*value);
     }
     ZelError ValueGetString(const ZelMMValue* value, char* buffer, int32_t maxLength) final {
         return HostValueGetString(*value, buffer, maxLength);
     }
     ZelError ValueLockText(const ZelMMValue* value, char** text) final {
-        *text = value->type == ZelMMValue::kString ? reinterpret_cast<char*>(value->data) : nullptr;
+        *text = ZelValueIsText(*value) ? reinterpret_cast<char*>(value->data) : nullptr;
         return CheckString(*value);
     }
     ZelError ValueUnlockText(const ZelMMValue* value) final { return CheckString(*value); }
@@ -99,7 +99,7 @@ class ValueOperations : public Base {
 
  private:
     static ZelError CheckString(const ZelMMValue& value) {
-        return value.type == ZelMMValue::kString ? ZelError::kOk : ZelError::kNotAString;
+        return ZelValueIsText(value) ? ZelError::kOk : ZelError::kNotAString;
     }
 };
 

@@ -1,7 +1,7 @@
 #include "player/host/services/viewer_host.h"
 
+#include "player/host/registry/instance.h"
 #include "player/host/registry/session.h"
-#include "player/host/runtime/instance.h"
 #include "zel/viewer_entry.h"
 
 namespace player {

@@ -1,6 +1,7 @@
 #include "player/host/services/zel_values.h"
 
 #include <cstdlib>
+#include <memory>
 #include <unordered_map>
 #include <utility>
 
@@ -12,11 +13,31 @@
 namespace player {
 namespace {
 
+struct FreeBlock {
+    void operator()(void* block) const { std::free(block); }
+};
+struct OwnedBlock {
+    int32_t cellType;
+    std::unique_ptr<void, FreeBlock> block;
+};
+std::unordered_map<intptr_t, OwnedBlock> owned;  // by the data of the one cell
+
+// A cell without a block is an empty text, or 0.
+bool HasItsBlock(const ZelMMValue& cell) {
+    if (cell.data == 0) return true;
+    const auto found = owned.find(cell.data);
+    return found != owned.end() && found->second.cellType == cell.type;
+}
+
 struct LentObject {
     ScriptValue value;
     size_t cells = 0;
 };
 std::unordered_map<intptr_t, LentObject> lent;  // by the data of its cells
+
+bool OwnsBlock(const ZelMMValue& cell) {
+    return cell.type == ZelMMValue::kFloat || cell.type == ZelMMValue::kString;
+}
 
 bool IsObjectCell(const ZelMMValue& cell) {
     return cell.type >= ZelMMValue::kPoint && cell.type <= ZelMMValue::kPropertyList;
@@ -38,7 +59,12 @@ LentObject* FindLent(const ZelMMValue& cell) {
 }
 
 double RealOf(const ZelMMValue& cell) {
-    return cell.data == 0 ? 0 : *reinterpret_cast<const double*>(cell.data);
+    return cell.data != 0 && HasItsBlock(cell) ? *reinterpret_cast<const double*>(cell.data) : 0;
+}
+
+void Own(int32_t type, void* block, ZelMMValue& cell) {
+    cell = {type, reinterpret_cast<intptr_t>(block)};
+    if (block != nullptr) owned.insert_or_assign(cell.data, OwnedBlock{type, {block, {}}});
 }
 
 ZelError FromReal(double number, ZelMMValue& cell) {
@@ -46,13 +72,17 @@ ZelError FromReal(double number, ZelMMValue& cell) {
     cell = {};
     if (block == nullptr) return ZelError::kNoMemory;
     *block = number;
-    cell = {ZelMMValue::kFloat, reinterpret_cast<intptr_t>(block)};
+    Own(ZelMMValue::kFloat, block, cell);
     return ZelError::kOk;
 }
 
 }  // namespace
 
 ZelError ZelValueToVar(const ZelMMValue& cell, ScriptValue& value) {
+    if (OwnsBlock(cell) && !HasItsBlock(cell)) {
+        value = "";
+        return ZelError::kBadArgument;
+    }
     switch (cell.type) {
         case ZelMMValue::kNone: value = ""; break;
         case ZelMMValue::kInteger: value.SetInteger(static_cast<int32_t>(cell.data)); break;
@@ -92,14 +122,15 @@ ScriptValue ZelValueTake(ZelMMValue& cell) {
 
 void ZelValueClear(ZelMMValue& cell) {
     const ZelMMValue old = std::exchange(cell, {});
-    if (old.type == ZelMMValue::kFloat || old.type == ZelMMValue::kString) {
-        std::free(reinterpret_cast<void*>(old.data));
+    if (OwnsBlock(old)) {
+        if (HasItsBlock(old)) owned.erase(old.data);
     } else if (LentObject* const object = IsObjectCell(old) ? FindLent(old) : nullptr) {
         if (--object->cells == 0) lent.erase(old.data);
     }
 }
 
 ZelError ZelValueDuplicate(ZelMMValue& cell) {
+    if (OwnsBlock(cell) && !HasItsBlock(cell)) return ZelError::kBadArgument;
     if (cell.type == ZelMMValue::kFloat) return FromReal(RealOf(cell), cell);
     if (cell.type == ZelMMValue::kString && cell.data != 0) return ZelValueFromText(ZelValueText(cell), cell);
     if (!IsObjectCell(cell)) return ZelError::kOk;
@@ -121,12 +152,16 @@ ZelError ZelValueFromText(std::string_view text, ZelMMValue& cell) {
     cell = {};
     if (block == nullptr) return ZelError::kNoMemory;
     block[text.copy(block, text.size())] = '\0';
-    cell = {ZelMMValue::kString, reinterpret_cast<intptr_t>(block)};
+    Own(ZelMMValue::kString, block, cell);
     return ZelError::kOk;
 }
 
+void ZelValueTakeText(void* block, ZelMMValue& cell) { Own(ZelMMValue::kString, block, cell); }
+
+bool ZelValueIsText(const ZelMMValue& cell) { return cell.type == ZelMMValue::kString && HasItsBlock(cell); }
+
 std::string_view ZelValueText(const ZelMMValue& cell) {
-    return cell.data == 0 ? "" : reinterpret_cast<const char*>(cell.data);
+    return cell.data != 0 && ZelValueIsText(cell) ? reinterpret_cast<const char*>(cell.data) : "";
 }
 
 ScriptValue ZelValueObject(const ZelMMValue& cell) {
@@ -153,6 +188,9 @@ void StartZelValues() {
     });
 }
 
-void StopZelValues() { lent.clear(); }
+void StopZelValues() {
+    lent.clear();
+    owned.clear();
+}
 
 }  // namespace player

@@ -1,6 +1,7 @@
 // Values between plug-ins and scripts. A cell (ZelMMValue) owns a block of the C library for a text or a fraction.
-// Lists, rects and points are not copied: the host keeps the script's object on a list of lent ones and counts the
-// cells that name it, so a cell that was released before, or made up, names nothing and gets an error.
+// Lists, rects and points are not copied: the cells that name a script's object are counted. The host has a table of
+// all blocks and objects that cells name, so a cell that was released before, or made up, names nothing and gets an
+// error.
 #pragma once
 
 #include <string>
@@ -21,11 +22,13 @@ ZelError ZelValueDuplicate(ZelMMValue& cell);  // makes a byte copy a cell of it
 
 ZelValueType ZelValueGetType(const ZelMMValue& cell);
 ZelError ZelValueFromText(std::string_view text, ZelMMValue& cell);
-std::string_view ZelValueText(const ZelMMValue& cell);  // of a kString
+void ZelValueTakeText(void* block, ZelMMValue& cell);  // a block that ends with a zero; null: the empty text
+bool ZelValueIsText(const ZelMMValue& cell);
+std::string_view ZelValueText(const ZelMMValue& cell);  // empty when it is none
 ScriptValue ZelValueObject(const ZelMMValue& cell);     // cleared when the cell names none of its type
 std::string ZelValueFormat(const ZelMMValue& cell);
 
 void StartZelValues();  // lets the formatter write cells ("%v")
-void StopZelValues();   // lets go of objects that plug-ins never released
+void StopZelValues();   // lets go of what plug-ins never released
 
 }  // namespace player

@@ -3,8 +3,10 @@
 #include <map>
 #include <unordered_map>
 
+#include "platform/system/paths.h"
 #include "platform/windows/windows.h"
 #include "player/media/drivers/native_library.h"
+#include "player/store/files/file_spec.h"
 
 namespace player {
 
@@ -28,6 +30,15 @@ void* NewBlock(size_t size) {
 size_t BlockSize(const void* block) {
     const Bytes* bytes = FindOutsideBlock(block);
     return bytes ? bytes->size() : 0;
+}
+
+// --- Files ---
+
+char* HostPathOf(const char* path) {
+    if (path == nullptr || *path == 0) return nullptr;
+    const std::optional<std::string> host = HostPath(GetFileSpecFullPath(FileSpec(path)));
+    if (!host) return nullptr;
+    return static_cast<char*>(NewOutsideBlock(Bytes(host->c_str(), host->c_str() + host->size() + 1)));
 }
 
 // --- Windows ---
@@ -98,6 +109,7 @@ const Q6Services& OutsideServices() {
         .sendMessage = SendMessage,
         .fillRect = FillRect,
         .drawPixels = DrawPixels,
+        .hostPath = HostPathOf,
     };
     return services;
 }

@@ -17,7 +17,7 @@ NativeLibraryPtr binding;
 void InitQuickTimeFromSettings() {
     constexpr int kNoString = 56;
     if (StrCompareNoCase(ReadSetting("Options", "QuickTime"), LoadResString(kNoString)) == 0) return;
-    const std::optional<FileSpec> file = FindFileInStandardFolders(FileSpec("QTIM.DLL"));
+    const std::optional<FileSpec> file = FindInstalledFile(FileSpec("QTIM.DLL"));
     if (!file) return;
     if (const LoadedLibrary library = LoadLibraryOnPath(*file)) binding = *library;
 }

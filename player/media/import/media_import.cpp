@@ -3,9 +3,9 @@
 #include "platform/system/codepage.h"
 #include "player/host/data/reader_finder.h"
 #include "player/host/network/internet_stream.h"
+#include "player/host/registry/instance.h"
 #include "player/host/registry/session.h"
 #include "player/host/runtime/error_map.h"
-#include "player/host/runtime/instance.h"
 #include "player/host/services/viewer_host.h"
 #include "player/media/import/media_streams.h"
 #include "player/media/import/old_sound.h"
@@ -144,10 +144,12 @@ bool MediaImport::AwaitsData() const {
     return control && control->GetReadAhead() != 0;
 }
 
-ErrorCode MediaImport::LastTransferError() const {
+bool MediaImport::HasTransferFailed() const {
     const auto address = InterfaceOf<IZelUrlStream>(stream_);
     int32_t received = 0;
-    return address ? ZelErrorToPlayer(address->GetStatus(&received)) : ErrorCode::kOk;
+    if (!address) return false;
+    return address->GetStatus(&received) != ZelError::kOk ||
+           (address->IsTransferComplete() && received == 0) || (keeper_ && keeper_->BroughtPage());
 }
 
 // --- Questions ---

@@ -34,7 +34,7 @@ class MediaImport {
     // --- Of the stream that the last viewer got ---
     void SetPreroll(int32_t bytes) const;  // to be there before a sound starts
     bool AwaitsData() const;
-    ErrorCode LastTransferError() const;
+    bool HasTransferFailed() const;  // or brought nothing or a web page, fell silent, or was given up
 
     // --- Ahead of use. Addresses are always fetched; files and records only with `whole`. ---
     ErrorCode Preload(bool whole);

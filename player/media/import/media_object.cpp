@@ -107,8 +107,8 @@ ErrorCode MediaObject::OpenAsset() {
     ZelError error = asset->Attach(std::move(viewer));
     if (error == ZelError::kOk) error = asset->asset().StreamInMedia(nullptr);
     if (error == ZelError::kOk) asset_ = asset;
-    const bool isMissing = !asset_ && importer.LastTransferError() == ErrorCode::kNoSuchFile;
-    return isMissing ? ErrorCode::kNoSuchFile : ZelErrorToPlayer(error);
+    // A server that is gone is like a file that is gone: the icon does without its medium.
+    return !asset_ && importer.HasTransferFailed() ? ErrorCode::kNoSuchFile : ZelErrorToPlayer(error);
 }
 
 ErrorCode MediaObject::CreateAsset(const MediaPlay& play, ModletSprite::View view) {

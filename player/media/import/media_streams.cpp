@@ -1,7 +1,7 @@
 #include "player/media/import/media_streams.h"
 
+#include "player/host/registry/instance.h"
 #include "player/host/registry/session.h"
-#include "player/host/runtime/instance.h"
 #include "player/host/runtime/plain_object.h"
 #include "player/store/records/record_types.h"
 #include "zel/file.h"

@@ -21,9 +21,7 @@ bool DrawPiece(Canvas& canvas, Point at, std::string_view piece, const TextStyle
     enum Edges : uint32_t { kSmooth = 0, kErasing = 1, kInverting = 2 };
     constexpr uint32_t kOfPalette = 0x02000000;
     ZelRef<IZelImageServices> images;
-    // The services know nothing of the stretched gaps of a justified line.
-    if (canvas.state.textExtra != 0 || ViewerServices() == nullptr ||
-        ViewerServices()->GetImageInterface(images.Out()) != ZelError::kOk)
+    if (ViewerServices() == nullptr || ViewerServices()->GetImageInterface(images.Out()) != ZelError::kOk)
         return false;
 
     Canvas::State before = canvas.state;

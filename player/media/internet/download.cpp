@@ -2,7 +2,6 @@
 
 #include "platform/system/clock.h"
 #include "platform/system/network.h"
-#include "platform/windows/messages.h"
 #include "player/host/registry/session.h"
 #include "player/media/internet/download_cache.h"
 #include "player/script/functions/functions.h"
@@ -22,13 +21,6 @@ struct Progress {
     uint8_t isDone = 0;
 };
 
-bool LearnerGivesUp() {
-    using namespace platform;
-    Message key;
-    return IsBreakKeyPressed() || IsClosingAskedFor() ||
-           (PeekMessage(key, kNoWindow, kWmKeyDown, kWmKeyDown, Peek::kRemove) && key.wParam == kVkEscape);
-}
-
 // False when it was cancelled.
 bool Await(NetTransfer& transfer, IZelNetStatus& reports, DownloadOptions options, Progress& progress) {
     const uint32_t start = platform::ClockMs();
@@ -40,6 +32,7 @@ bool Await(NetTransfer& transfer, IZelNetStatus& reports, DownloadOptions option
                                 &progress.isDone);
         if (progress.isDone || progress.status != ZelError::kOk) return true;
         if (options.probes && (progress.received > 0 || progress.total > 0)) return true;
+        if (static_cast<size_t>(progress.received) >= options.most) return true;
         if (progress.isStalled || LearnerGivesUp()) return false;
         if (options.timeout != 0 && platform::ClockMs() - start > options.timeout) return false;
         if (progress.received > before) {
@@ -66,15 +59,15 @@ Download Transfer(const std::string& url, DownloadOptions options) {
     download.isCancelled = !Await(transfer, *reports, options, progress);
     EndWaitCursor();
     NetBlock block = transfer.Finish();
-    block.length = std::min(block.length, static_cast<size_t>(progress.received));
+    block.length = std::min({block.length, static_cast<size_t>(progress.received), options.most});
     if (download.isCancelled || progress.status != ZelError::kOk || block.length == 0) return download;
     download.error = ErrorCode::kOk;
     if (!options.probes) download.block = std::move(block);
     return download;
 }
 
-std::optional<std::string> ReadAddress(const std::string& address) {
-    const Download download = DownloadUrl(address);
+std::optional<std::string> ReadAddress(const std::string& address, size_t most) {
+    const Download download = DownloadUrl(address, {.most = most});
     if (download.error != ErrorCode::kOk) return {};
     return std::string(reinterpret_cast<const char*>(download.block.data.get()), download.block.length);
 }

@@ -12,8 +12,9 @@
 namespace player {
 
 struct DownloadOptions {
-    uint32_t timeout = 0;  // milliseconds for the whole; 0: until 30 seconds of silence
-    bool probes = false;   // only finds out whether there is any data
+    uint32_t timeout = 0;    // milliseconds for the whole; 0: until 30 seconds of silence
+    bool probes = false;     // only finds out whether there is any data
+    size_t most = SIZE_MAX;  // bytes that are wanted; the rest is not fetched
 };
 
 struct Download {

@@ -1,5 +1,6 @@
 #include "player/media/internet/download_cache.h"
 
+#include <algorithm>
 #include <map>
 #include <string>
 
@@ -23,9 +24,17 @@ std::string KeyOf(std::string_view url) {
     const size_t colon = url.find(':');
     lower(0, colon);
     if (!url.substr(colon).starts_with("://")) return key;
-    const size_t hostEnd = std::min(url.find_first_of("/\\", colon + 3), url.size());
+    const size_t hostEnd = std::min(platform::AnsiFind(url, "/\\", colon + 3), url.size());
     lower(url.find_last_of("/@", hostEnd - 1) + 1, hostEnd);  // not a user's name and password
     return key;
+}
+
+// Many servers answer with one, and no error, for a file that is gone.
+bool IsWebPage(std::span<const uint8_t> bytes) {
+    constexpr std::string_view kBlanks = " \t\r\n";
+    const auto first = std::ranges::find_if(
+        bytes, [&](uint8_t byte) { return kBlanks.find(static_cast<char>(byte)) == kBlanks.npos; });
+    return first != bytes.end() && *first == '<';
 }
 
 void FreeDownloadEntry(Entries::iterator entry) {
@@ -45,7 +54,7 @@ RecordId FindDownloadCacheEntry(std::string_view url) {
 
 ErrorCode AddDownloadCacheEntry(std::string_view url, Bytes bytes) {
     if (GetRecordFile(kDownloadSlot) == nullptr) return ErrorCode::kNothingToResolve;
-    if (bytes.empty() || FindDownloadCacheEntry(url) != 0) return ErrorCode::kOk;
+    if (bytes.empty() || IsWebPage(bytes) || FindDownloadCacheEntry(url) != 0) return ErrorCode::kOk;
     RecordRef record = {
         .valid = true, .type = kImportedMediaRecord, .id = MakeId(kDownloadSlot, kNewRecordNumber)};
     const ErrorCode error = StoreRecordByRef(record, std::move(bytes));
@@ -61,14 +70,24 @@ ErrorCode ForgetDownloadCacheEntry(std::string_view url) {
     return ErrorCode::kOk;
 }
 
-DownloadKeeper::~DownloadKeeper() {
+std::span<const uint8_t> DownloadKeeper::Received() const {
     void* block = nullptr;
     int32_t length = 0;
     (void)stream_->GetStatus(&length);
-    if (!stream_->IsTransferComplete() || stream_->GetDataPointer(&block) != ZelError::kOk) return;
+    if (stream_->GetDataPointer(&block) != ZelError::kOk) return {};
+    return {static_cast<const uint8_t*>(block), static_cast<size_t>(length)};
+}
+
+bool DownloadKeeper::BroughtPage() const {
+    (void)stream_->StopTransfer();  // only then does the block hold all that was reported
+    return IsWebPage(Received());
+}
+
+DownloadKeeper::~DownloadKeeper() {
+    if (!stream_->IsTransferComplete()) return;
+    const std::span<const uint8_t> bytes = Received();
     // A copy: a reader may still hold the stream.
-    const auto* const bytes = static_cast<const uint8_t*>(block);
-    (void)AddDownloadCacheEntry(url_, Bytes(bytes, bytes + length));
+    (void)AddDownloadCacheEntry(url_, Bytes(bytes.begin(), bytes.end()));
 }
 
 void DownloadCacheOpen() {

@@ -3,6 +3,7 @@
 // record has gone is as if it had never been. Of an address, scheme and host match in any letter case.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -15,7 +16,7 @@
 namespace player {
 
 RecordId FindDownloadCacheEntry(std::string_view url);  // 0: none
-// An entry that is there stays as it is. kNothingToResolve while the cache is closed.
+// An entry that is there stays as it is, and a web page is not kept. kNothingToResolve while the cache is closed.
 ErrorCode AddDownloadCacheEntry(std::string_view url, Bytes bytes);
 ErrorCode ForgetDownloadCacheEntry(std::string_view url);  // kNothingToResolve while somebody reads it
 
@@ -28,7 +29,12 @@ class DownloadKeeper {
     DownloadKeeper(const DownloadKeeper&) = delete;
     DownloadKeeper& operator=(const DownloadKeeper&) = delete;
 
+    // A web page, in place of a medium that the server has no more. Ends the transfer.
+    bool BroughtPage() const;
+
  private:
+    std::span<const uint8_t> Received() const;
+
     std::string url_;
     ZelRef<IZelUrlStream> stream_;
 };

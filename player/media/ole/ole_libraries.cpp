@@ -83,10 +83,11 @@ std::optional<std::string> OleLocateLibrary(const std::string& name) {
 NativeLibraryPtr OleLoadLibrary(const OleLibrary& wanted, OleEntries& bound) {
     const std::string& ownName = LoadResString(wanted.number, kLibraryNames);
     std::string name = ownName;
-    FileSpec file = FindFileInStandardFolders(FileSpec(name)).value_or(FileSpec(name));
+    // Never beside the piece: it names no such library, so a file of that name there is a stray.
+    std::optional<FileSpec> file = FindInstalledFile(FileSpec(name));
     for (;;) {
-        if (LoadedLibrary library = LoadLibraryOnPath(file); library && wanted.bind(**library, bound))
-            return *library;
+        const LoadedLibrary library = file ? LoadLibraryOnPath(*file) : DllLoadError::kNotFound;
+        if (library && wanted.bind(**library, bound)) return *library;
         if (ShowMessage(kCannotLoad, name) != kBrowse) return nullptr;
         const std::optional<std::string> chosen = OleLocateLibrary(ownName);
         if (!chosen) return nullptr;

@@ -56,7 +56,7 @@ void SetPartnerCaller(PartnerCaller caller) { callPartner = caller; }
 
 ScriptError CheckPartnerCall(uint16_t function, size_t argumentCount) {
     if (!IsSysFunc(function)) return ScriptError::kUnknownFunction;
-    if (!SysFuncHasFlag(function, kFunctionForPartner)) return ScriptError::kNotOnTarget;
+    if (!SysFuncHasFlag(function, kForPartner)) return ScriptError::kNotOnTarget;
     if (static_cast<int>(argumentCount) < SysFuncMinArgs(function)) return ScriptError::kTooFewArguments;
     if (static_cast<int>(argumentCount) > SysFuncMaxArgs(function)) return ScriptError::kTooManyArguments;
     return ScriptError::kNone;

@@ -4,6 +4,7 @@
 // to make in the folder of the learner's records.
 #include <algorithm>
 
+#include "platform/system/codepage.h"
 #include "player/core/net_profile.h"
 #include "player/core/str.h"
 #include "player/script/functions/functions.h"
@@ -46,10 +47,10 @@ std::string ScriptText(std::string text) {
 
 ScriptValue ReadTextAt(const std::string& address) {
     if (address.size() > kAddressLimit) return NoText(ErrorCode::kInvalidName);
-    std::optional<std::string> text = readAddress == nullptr ? std::nullopt : readAddress(address);
+    std::optional<std::string> text =
+        readAddress == nullptr ? std::nullopt : readAddress(address, kAddressTextLimit);
     if (!text) return NoText(ErrorCode::kShortRead);
     SetIoStatus(ErrorCode::kOk);
-    text->resize(std::min(text->size(), kAddressTextLimit));
     return ScriptText(std::move(*text));
 }
 
@@ -62,7 +63,8 @@ ScriptValue ReadExtFile(const CallArguments& arguments) {
     std::string path = NormalizePathText(arguments.Text(0));
     if (ClassifyUrl(path, kMediaSchemes)) return ReadTextAt(path);
     FolderVisit visit(PieceFile());
-    const FileSpec spec(path);
+    FileSpec spec(path);
+    if (auto found = FindReadableFile(spec)) spec = *found;
     // Scripts test for one code, whether the file, its folder or its drive is missing.
     if (auto size = GetFileSizeBySpec(spec); !size && size.error() == ErrorCode::kNoSuchFile)
         return NoText(size.error());
@@ -128,7 +130,7 @@ ScriptValue WriteFile(const CallArguments& arguments) {
 // A path, or the name of something in the records folder; empty for what names neither.
 std::string PathInRecordsFolder(std::string_view name) {
     std::string path = NormalizePathText(name);
-    if (path.find_first_of("\\/:") != std::string::npos) return path;
+    if (platform::AnsiFind(path, "\\/:") != std::string::npos) return path;
     if (path.empty() || path == "." || path == "..") return {};
     FileSpec folder = FileSpec::OfFolder(RecordsFolder());
     return folder.GetFolder() + path;

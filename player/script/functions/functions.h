@@ -37,9 +37,9 @@ using PartnerCaller = PartnerAnswer (*)(uint16_t function, std::span<const Scrip
 void SetPartnerCaller(PartnerCaller caller);
 ScriptError CheckPartnerCall(uint16_t function, size_t argumentCount);  // whether either side may ask for it
 
-// Fetches a text from the internet, for ReadURL and ReadExtFile; nothing when that fails or is given up. Without a
-// reader every address fails.
-using AddressReader = std::optional<std::string> (*)(const std::string& address);
+// Fetches a text from the internet, or its first `most` bytes, for ReadURL and ReadExtFile; nothing when that fails or
+// is given up. Without a reader every address fails.
+using AddressReader = std::optional<std::string> (*)(const std::string& address, size_t most);
 void SetAddressReader(AddressReader reader);
 
 }  // namespace player

@@ -125,16 +125,16 @@ Bytes ExprDependencies(const Bytes& block) {
     ExprVisitRefs(copy, [&](CodeReference& reference) {
         Entry entry{EngineEvent::kVariableChanged, reference.variable.id};
         if (reference.isFunction) {
-            if (!SysFuncHasFlag(reference.function, kFunctionRaisesEvent)) return true;
+            if (!SysFuncHasFlag(reference.function, kRaisesEvent)) return true;
             entry = {EngineEvent::kFunctionValue, reference.function};
         } else if (IsSysVar(reference.variable.id)) {
             const SysVarEntry& row = kSysVarTable[reference.variable.id - kFirstSysVar];
-            if (row.eventNumber == 0) return true;
-            if (row.event() == EngineEvent::kLookAgain) {
+            if (row.event == EngineEvent::kNone) return true;
+            if (row.event == EngineEvent::kLookAgain) {
                 interval = interval == 0 ? row.eventParameter : std::min(interval, row.eventParameter);
                 return true;
             }
-            entry = {row.event(),
+            entry = {row.event,
                      row.eventParameter == kNamedIcon ? reference.variable.icon : row.eventParameter};
         }
         if (std::ranges::find(entries, entry) == entries.end()) entries.push_back(entry);

@@ -8,6 +8,7 @@
 namespace player {
 
 enum class EngineEvent : uint16_t {
+    kNone = 0,
     kVariableChanged = 1,  // parameter: the variable
     kIconLeft = 2,         // the icon
     kLookAgain = 3,        // never raised: marks a variable that changes without any event

@@ -44,7 +44,7 @@ bool AnswersNothing(uint16_t id) {
     constexpr uint16_t kOthers[] = {FunctionId("NBF__"),          FunctionId("InfoWindRect"),
                                     FunctionId("InfoWindFull"),   FunctionId("KillTrigger"),
                                     FunctionId("SetVideoDevice"), FunctionId("Test")};
-    return RowOf(id).category == kAbsentCategory || std::ranges::count(kOthers, id) != 0;
+    return RowOf(id).category == FunctionGroup::kAbsent || std::ranges::count(kOthers, id) != 0;
 }
 
 }  // namespace
@@ -80,8 +80,8 @@ ScriptError CheckSysFuncName(std::string_view name, uint16_t& id) {
     if (name.size() > kNameLimit) return ScriptError::kNameTooLong;
     id = FindSysFuncByName(name);
     if (id == 0) return ScriptError::kUnknownFunction;
-    if (RowOf(id).category == kReservedCategory) return ScriptError::kReservedWord;
-    if (RowOf(id).category == kAbsentCategory) return ScriptError::kUnknownFunction;
+    if (RowOf(id).category == FunctionGroup::kReserved) return ScriptError::kReservedWord;
+    if (RowOf(id).category == FunctionGroup::kAbsent) return ScriptError::kUnknownFunction;
     return ScriptError::kNone;
 }
 

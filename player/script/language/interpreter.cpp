@@ -457,8 +457,7 @@ isOutOfMemory:
 isEndless:
     if (watch.IsOutOfMemory()) goto isOutOfMemory;
     patience = kPatience;
-    if (!platform::IsRehearsalClock() &&
-        program->EndsWaitingLoop(static_cast<size_t>(step - program->steps()))) {
+    if (program->EndsWaitingLoop(static_cast<size_t>(step - program->steps()))) {
         platform::Sleep(kWaitingNap);
         patience = 0;
     }

@@ -21,7 +21,9 @@ bool IsReservedTitle(std::string_view title) {
     return title.empty();
 }
 
-bool AllowsIcon(uint16_t id) { return IsSysVar(id) && kSysVarTable[id - kFirstSysVar].iconKind != 0; }
+bool AllowsIcon(uint16_t id) {
+    return IsSysVar(id) && kSysVarTable[id - kFirstSysVar].iconKind != VariableOf::kNoIcon;
+}
 
 }  // namespace
 

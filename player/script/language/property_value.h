@@ -22,6 +22,7 @@ int32_t IconPropLong(NodeId icon, uint16_t property, int32_t missing);
 double IconPropReal(NodeId icon, uint16_t property, double missing);
 
 // Whether the property is more than a plain text.
+// Nothing in the player uses this.
 bool IconPropIsExpression(NodeId icon, uint16_t property);
 
 // Runs the calculation that is attached to the icon, if it has one that runs when the icon is entered. True when it

@@ -5,9 +5,8 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdint>
-#include <optional>
 
+#include "platform/system/work_watch.h"
 #include "player/script/values/script_memory.h"
 
 namespace player {
@@ -18,17 +17,19 @@ class ScriptWatch {
     bool IsOutOfMemory() const { return ScriptMemory::used() > ceiling_; }
 
     // After each step of unknown cost. The clock is read only after several: it takes longer than most of them.
-    bool HostIsDue() { return --stepsUntilReading_ < 0 && ReadClock(); }
-    void NoteHostAsked() { askedAt_.reset(); }
+    bool HostIsDue() {
+        if (--stepsUntilReading_ >= 0) return false;
+        stepsUntilReading_ = kStepsBetweenReadings;
+        return sinceHostWasAsked_.IsLong();
+    }
+    void NoteHostAsked() { sinceHostWasAsked_.Restart(); }
 
  private:
     static constexpr int kStepsBetweenReadings = 16;
 
-    bool ReadClock();
-
     size_t ceiling_ = std::max(ScriptMemory::kBound, ScriptMemory::used());
     int stepsUntilReading_ = kStepsBetweenReadings;
-    std::optional<uint32_t> askedAt_;  // the first reading since then
+    platform::WorkWatch sinceHostWasAsked_;
 };
 
 }  // namespace player

@@ -16,13 +16,10 @@ struct Handlers {
 };
 Handlers handlers[kSysVarCount];
 
-constexpr int kNeedsNoIcon = 0;
-constexpr int kNamedIconIfAny = 8;
-
 const SysVarEntry& RowOf(uint16_t id) { return kSysVarTable[id - kFirstSysVar]; }
 
 NodeId ResolvePlainly(NodeId callIcon, const SysVarEntry& row, NodeId namedIcon) {
-    return namedIcon != 0 || row.iconKind == kNamedIconIfAny ? namedIcon : callIcon;
+    return namedIcon != 0 || row.iconKind == VariableOf::kOnlyNamed ? namedIcon : callIcon;
 }
 SysVarIconResolver resolveIcon = ResolvePlainly;
 
@@ -61,9 +58,9 @@ ScriptValue GetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id) {
     if (!IsSysVar(id)) return 0;
     const SysVarEntry& row = RowOf(id);
     VariableCall call{id, 0, callIcon};
-    if (row.iconKind != kNeedsNoIcon) {
+    if (row.iconKind != VariableOf::kNoIcon) {
         call.icon = resolveIcon(callIcon, row, namedIcon);
-        if (call.icon == 0 && row.iconKind != kNamedIconIfAny) return EmptyOf(row.type);
+        if (call.icon == 0 && row.iconKind != VariableOf::kOnlyNamed) return EmptyOf(row.type);
     }
     ScriptValue value;
     if (VariableGetter get = handlers[id - kFirstSysVar].get) {
@@ -82,9 +79,9 @@ void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const Script
     if (!IsSysVar(id)) return;
     const SysVarEntry& row = RowOf(id);
     VariableCall call{id, namedIcon, callIcon};
-    if (row.iconKind != kNeedsNoIcon) {
+    if (row.iconKind != VariableOf::kNoIcon) {
         call.icon = resolveIcon(callIcon, row, namedIcon);
-        if (call.icon == 0 && row.iconKind != kNamedIconIfAny) return;
+        if (call.icon == 0 && row.iconKind != VariableOf::kOnlyNamed) return;
     }
     ScriptValue converted = value;
     ConvertToRow(converted, row);
@@ -94,6 +91,7 @@ void SetSysVarValue(NodeId callIcon, NodeId namedIcon, uint16_t id, const Script
     } else if (!SysVarHasHandler(id)) {
         ReportInternalError("variable", id);
     }
+    ChangedVariables::Note(id);
 }
 
 ScriptValue SysVarInitialValue(uint16_t id) {
@@ -150,7 +148,7 @@ uint16_t FindSysVarByName(std::string_view name) {
 }
 
 std::string_view GetSysVarName(uint16_t id) { return IsSysVar(id) ? RowOf(id).name : std::string_view(); }
-bool SysVarIsReserved(uint16_t id) { return IsSysVar(id) && RowOf(id).category == kReservedCategory; }
+bool SysVarIsReserved(uint16_t id) { return IsSysVar(id) && RowOf(id).category == VariableGroup::kReserved; }
 bool SysVarIsAssignable(uint16_t id) { return IsSysVar(id) && RowOf(id).assignable; }
 bool SysVarHasFlag(uint16_t id, uint16_t mask) { return IsSysVar(id) && (RowOf(id).flags & mask) != 0; }
 

@@ -85,6 +85,7 @@ uint16_t FindSysVarByName(std::string_view name);  // 0: none
 std::string_view GetSysVarName(uint16_t id);
 bool SysVarIsReserved(uint16_t id);
 bool SysVarIsAssignable(uint16_t id);
+// Nothing in the player uses this.
 bool SysVarHasFlag(uint16_t id, uint16_t mask);
 
 }  // namespace player

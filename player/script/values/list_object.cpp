@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "player/core/str.h"
+
 namespace player {
 
 namespace {
@@ -70,15 +72,7 @@ bool AppendElement(std::string& text, const ScriptValue& element, const ObjectTe
     if (element.IsObject()) return element.object()->ToText(text, style);
     if (element.IsString()) {
         text.push_back('"');
-        for (char c : element.text()) {
-            size_t special = style.escape ? std::string_view("\r\t\"\\").find(c) : std::string_view::npos;
-            if (special == std::string_view::npos) {
-                text.push_back(c);
-            } else {
-                text.push_back('\\');
-                text.push_back("rt\"\\"[special]);
-            }
-        }
+        text += style.escape ? StrEscape(element.text()) : element.text();
         text.push_back('"');
     } else if (style.defaultNumbers) {
         text += ValueText(element);

@@ -22,6 +22,7 @@ void StartPieceVariables();  // has both called as pieces open and close
 // `icon` chooses the variables of that icon; 0: of the file.
 uint16_t FindVariable(uint16_t slot, NodeId icon, std::string_view name);  // 0: none
 std::string GetVariableName(uint16_t slot, uint16_t id);                   // empty: not in use
+// Nothing in the player uses this.
 uint16_t GetHighestVariableId(uint16_t slot);
 bool VariableExists(uint16_t slot, NodeId icon, uint16_t id);
 // 0 for a variable that does not exist.

@@ -49,6 +49,7 @@ class VariablesStore : public ScriptHost {
 
     // Defines a variable for the icon's file (0: the running piece), or finds it. 0 when all numbers are taken.
     uint16_t CreateRuntimeVariable(NodeId icon, std::string_view name);
+    // Nothing in the player uses this.
     void ReleaseRuntimeVariable(NodeId icon, uint16_t id);
 
     // --- Icons ---

@@ -90,6 +90,13 @@ bool FileIsReadable(const FileSpec& spec) {
     return path && platform::File::Open(*path, platform::Access::kRead, platform::Share::kAny);
 }
 
+std::optional<FileSpec> FindReadableFile(const FileSpec& spec) {
+    for (const FileSpec& named : {spec, spec.ShortNamed()}) {
+        if (FileIsReadable(named)) return named;
+    }
+    return std::nullopt;
+}
+
 platform::Result<int32_t, ErrorCode> GetFileSizeBySpec(const FileSpec& spec) {
     auto path = UsablePath(spec);
     if (!path) return path.error();
@@ -139,15 +146,23 @@ std::optional<FileSpec> FindFileOnPathList(std::string_view folders, const FileS
     return std::nullopt;
 }
 
-std::optional<FileSpec> FindFileInStandardFolders(const FileSpec& spec) {
-    for (const std::string& folder : {PieceFile().GetFolder(), platform::ProgramFolder(),
-                                      platform::WindowsFolder(), platform::SystemFolder()}) {
-        if (folder.empty()) continue;  // no piece is running
+std::optional<FileSpec> FindInstalledFile(const FileSpec& spec) {
+    for (const std::string& folder :
+         {platform::ProgramFolder(), platform::WindowsFolder(), platform::SystemFolder()}) {
         FileSpec candidate = spec;
         candidate.SetFolder(folder);
         if (FileIsReadable(candidate)) return candidate;
     }
     return std::nullopt;
+}
+
+std::optional<FileSpec> FindFileInStandardFolders(const FileSpec& spec) {
+    if (const std::string folder = PieceFile().GetFolder(); !folder.empty()) {
+        FileSpec beside = spec;
+        beside.SetFolder(folder);
+        if (FileIsReadable(beside)) return beside;
+    }
+    return FindInstalledFile(spec);
 }
 
 platform::Result<std::vector<FolderMatch>, ErrorCode> FindInFolder(const FileSpec& folder,
@@ -185,7 +200,7 @@ ErrorCode MakeFolderPath(const FileSpec& spec) {
     if (spec.GetFolder().empty()) return ErrorCode::kOk;
     if (!DriveIsReady(spec)) return ErrorCode::kNoSuchFile;
     const std::string folder = platform::FullPath(spec.GetFolder());
-    for (size_t end = folder.find('\\', 3); end != std::string::npos; end = folder.find('\\', end + 1)) {
+    for (size_t end = 2; (end = platform::AnsiFind(folder, "\\", end + 1)) != std::string::npos;) {
         const std::string part = folder.substr(0, end);
         auto info = platform::GetFileInfo(part);
         if (info && info->attributes & platform::kAttributeFolder) continue;

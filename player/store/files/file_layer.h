@@ -43,6 +43,8 @@ void SetDiskRequest(DiskRequest ask);
 
 // --- Asking ---
 bool FileIsReadable(const FileSpec& spec);
+// Also under its short name, when there is none of the whole name.
+std::optional<FileSpec> FindReadableFile(const FileSpec& spec);
 platform::Result<int32_t, ErrorCode> GetFileSizeBySpec(const FileSpec& spec);  // an error from 2 GB on
 // kOpenElsewhere when a player holds the file so that it can't be used that way; this player's own files
 // count.
@@ -71,7 +73,9 @@ FileClass ClassifyFileType(const FileSpec& spec);
 // --- Looking up ---
 // Along folders divided by ";"; what is found is led on from the running piece's folder.
 std::optional<FileSpec> FindFileOnPathList(std::string_view folders, const FileSpec& spec);
-// In the folders of the piece, the player and the system.
+// In the folders of the player and the system.
+std::optional<FileSpec> FindInstalledFile(const FileSpec& spec);
+// In the piece's folder, then in those.
 std::optional<FileSpec> FindFileInStandardFolders(const FileSpec& spec);
 
 struct FolderMatch {
@@ -99,6 +103,7 @@ bool IsDriveWriteProtected(const FileSpec& spec);
 // Of a removable disk: whether it is there and can be written to. Then makes folders and file, when asked to.
 ErrorCode CheckWritableMedium(const FileSpec& spec, bool makeFolders, bool createFile);
 int32_t GetFreeDiskSpace(const FileSpec& spec);  // 0 when the drive doesn't answer
+// Nothing in the player uses this.
 uint32_t GetFileSpecClusterSize(const FileSpec& spec);
 
 }  // namespace player

@@ -2,6 +2,7 @@
 
 #include "platform/system/codepage.h"
 #include "platform/system/paths.h"
+#include "player/core/str.h"
 #include "player/store/files/path_text.h"
 
 namespace player {
@@ -25,7 +26,7 @@ std::string_view ExtensionOf(std::string_view name) {
 }  // namespace
 
 FileSpec::FileSpec(std::string_view path) {
-    size_t separator = path.find_last_of(kPathSeparators);
+    size_t separator = platform::AnsiFindLast(path, kPathSeparators);
     size_t colon = path.find(':');
     if (separator != std::string_view::npos) {
         place_ = path.substr(0, separator + 1);
@@ -45,14 +46,14 @@ FileSpec FileSpec::OfFolder(std::string_view folder) {
 FileSpec FileSpec::OfAddress(std::string_view address) {
     FileSpec spec;
     spec.kind_ = Kind::kInternet;
-    size_t name = address.substr(0, address.find('?')).find_last_of(kPathSeparators) + 1;
+    size_t name = platform::AnsiFindLast(address.substr(0, address.find('?')), kPathSeparators) + 1;
     spec.place_ = address.substr(0, name);
     spec.name_ = address.substr(name);
     return spec;
 }
 
 bool FileSpec::HasDrive() const { return kind_ == Kind::kDisk && place_.size() > 1 && place_[1] == ':'; }
-bool FileSpec::HasFolder() const { return !place_.empty() && IsPathSeparator(place_.back()); }
+bool FileSpec::HasFolder() const { return platform::AnsiEndsWith(place_, kPathSeparators); }
 
 std::string FileSpec::GetDrive() const { return HasDrive() ? place_.substr(0, 2) + '\\' : ""; }
 std::string FileSpec::GetFolder() const { return HasFolder() ? place_ : ""; }
@@ -66,7 +67,7 @@ void FileSpec::SetFolder(std::string_view folder) {
         return;
     }
     place_ = folder;
-    if (!place_.empty() && !IsPathSeparator(place_.back())) place_ += '\\';
+    if (!place_.empty() && !platform::AnsiEndsWith(place_, kPathSeparators)) place_ += '\\';
 }
 
 ErrorCode FileSpec::SetName(std::string_view name) {
@@ -84,6 +85,16 @@ ErrorCode FileSpec::SetExtension(std::string_view extension) {
     std::string name = GetBaseName();
     if (!extension.empty()) (name += '.') += extension;
     return SetName(name);
+}
+
+FileSpec FileSpec::ShortNamed() const {
+    constexpr size_t kNameSize = 9, kExtensionSize = 4;  // with a zero behind them
+    FileSpec cut = *this;
+    if (kind_ == Kind::kInternet) return cut;
+    cut.name_ = StrCopyBounded(GetBaseName(), kNameSize);
+    const std::string extension = StrCopyBounded(GetExtension(), kExtensionSize);
+    if (!extension.empty()) (cut.name_ += '.') += extension;
+    return cut;
 }
 
 bool FileSpec::Equals(const FileSpec& other) const {
@@ -146,7 +157,7 @@ std::string FileSpec::InfoText(int selector, size_t size) const {
         case 4: text = isAddress && empty() ? kUnknown : Path(); break;
         default: break;
     }
-    return size == 0 ? "" : text.substr(0, size - 1);
+    return size == 0 ? "" : text.substr(0, platform::AnsiFit(text, size - 1));
 }
 
 bool FileSpecIsValid(const FileSpec& spec) {

@@ -9,7 +9,7 @@
 // from the current folder, or from the running piece's where a function says so.
 //
 // Long names are welcome. A name that is too long is refused where it is given, never cut, so that no other
-// file is ever opened, written or deleted in its place.
+// file is ever written or deleted in its place. Only who reads may also look for the ShortNamed one.
 #pragma once
 
 #include <cstdint>
@@ -46,14 +46,20 @@ class FileSpec {
     ErrorCode SetName(std::string_view name);
     ErrorCode SetExtension(std::string_view extension);  // an empty one takes it off
 
+    // With at most 8 characters and an extension of 3, as on the disks that pieces were made on.
+    FileSpec ShortNamed() const;
+
     // --- Comparing ---
+    // Nothing in the player uses this.
     bool Equals(const FileSpec& other) const;      // the same parts, in any letter case; never addresses
     bool SameFolder(const FileSpec& other) const;  // letter by letter; addresses in any letter case
     bool SameName(const FileSpec& other) const;    // in any letter case, like the next one
+    // Nothing in the player uses this.
     bool SameExtension(const FileSpec& other) const;
 
     // --- Relative folders ---
     // A folder below the base's becomes ".\" and the rest.
+    // Nothing in the player uses this.
     void MakeRelative(const FileSpec& base);
     // A folder without a drive is looked for in the base's folder, or from the root of its drive when it
     // begins with a separator. Names without a folder stay as they are.

@@ -53,6 +53,7 @@ class FileSpecList {
     // Nothing when no form is usable.
     std::optional<FileSpec> Resolve() const;
     // Whether the list came from an older piece; true once.
+    // Nothing in the player uses this.
     bool TakeOlderLayout() { return std::exchange(isOlderLayout_, false); }
 
     // The five places; empty ones hold nothing.

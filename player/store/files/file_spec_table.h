@@ -1,4 +1,4 @@
-// Handles for a FileSpec that must travel as a number. The player's own code holds the value and needs none.
+// Handles for a FileSpec that must travel as a number. The player's own code holds the value: nothing in it uses this.
 // 0 names nothing. A number is good from its making to FreeFileSpec, after which it may be given out again.
 #pragma once
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/system/codepage.h"
 #include "player/store/files/url_text.h"
 
 namespace player {
@@ -22,8 +23,8 @@ std::vector<std::string_view> ComponentsOf(std::string_view path) {
     size_t start = 0;
     size_t end = 0;
     if (path.starts_with("\\\\")) {
-        end = path.find_first_of(kPathSeparators, 2);
-        if (end != std::string_view::npos) end = path.find_first_of(kPathSeparators, end + 1);
+        end = platform::AnsiFind(path, kPathSeparators, 2);
+        if (end != std::string_view::npos) end = platform::AnsiFind(path, kPathSeparators, end + 1);
     } else if (path.size() > 1 && path[1] == ':') {
         end = 2;
     }
@@ -33,7 +34,7 @@ std::vector<std::string_view> ComponentsOf(std::string_view path) {
         if (start < path.size() && IsPathSeparator(path[start])) ++start;
     }
     while (start < path.size()) {
-        end = std::min(path.find('\\', start), path.size());
+        end = std::min(platform::AnsiFind(path, "\\", start), path.size());
         components.push_back(path.substr(start, end - start));
         start = end + 1;
     }
@@ -69,10 +70,11 @@ std::string PathFromColonText(std::string_view text) {
 
 std::string ColonTextFromPath(std::string_view path) {
     constexpr std::string_view kDividers = "\\/:";
-    if (path.size() > 1 && kDividers.find(path[1]) != std::string_view::npos) path.remove_prefix(1);
+    if (platform::AnsiFind(path, kDividers) == 1) path.remove_prefix(1);
     path.remove_prefix(std::min(path.find_first_not_of(kDividers), path.size()));
     std::string text(path);
-    std::replace_if(text.begin(), text.end(), IsPathSeparator, ':');
+    for (size_t at = 0; (at = platform::AnsiFind(text, kPathSeparators, at)) != std::string::npos;)
+        text[at] = ':';
     return text;
 }
 
@@ -103,7 +105,7 @@ std::string ShortenPathText(std::string_view path, size_t size, std::string_view
             if (i + 1 < components.size()) shortened += '\\';
         }
     }
-    return shortened.substr(0, size - 1);
+    return shortened.substr(0, platform::AnsiFit(shortened, size - 1));
 }
 
 }  // namespace player

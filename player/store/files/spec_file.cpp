@@ -1,5 +1,6 @@
 #include "player/store/files/spec_file.h"
 
+#include "platform/system/codepage.h"
 #include "platform/system/paths.h"
 #include "player/core/net_profile.h"
 #include "player/core/settings.h"
@@ -43,7 +44,7 @@ ErrorCode SpecFile::Unpark() const {
             auto file = platform::File::Open(path_, access_, share_);
             if (!file) return CodeOf(file.error());
             file_ = std::move(*file);
-        } else if (!ask_ || !ask_(path_.substr(path_.find_last_of(":\\") + 1), path_[0])) {
+        } else if (!ask_ || !ask_(path_.substr(platform::AnsiFindLast(path_, ":\\") + 1), path_[0])) {
             return ErrorCode::kNoSuchFile;
         }
     }

@@ -26,7 +26,7 @@ bool IsUrl(std::string_view text) {
     } else if (!UrlIsFileScheme(text)) {
         return false;
     }
-    size_t hostEnd = rest.find_first_of("/;?#\\");
+    size_t hostEnd = platform::AnsiFind(rest, "/;?#\\");
     return hostEnd == std::string_view::npos || rest[hostEnd] == '/' || rest[hostEnd] == '\\';
 }
 
@@ -39,7 +39,7 @@ bool ClassifyUrl(std::string_view text, unsigned schemes) {
 }
 
 std::string_view UrlLastComponent(std::string_view text) {
-    return text.substr(text.find_last_of("/\\") + 1);  // npos + 1 is 0
+    return text.substr(platform::AnsiFindLast(text, "/\\") + 1);  // npos + 1 is 0
 }
 
 }  // namespace player

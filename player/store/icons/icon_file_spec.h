@@ -30,9 +30,11 @@ class IconFileSpec {
         : icon_(icon), property_(property) {}
 
     std::string GetText() const;  // the property's value as it is
+    // Nothing in the player uses this.
     std::string GetPath() const;  // the same as a path of this player
     std::optional<FileSpec> Resolve() const;
     bool ResolvesToAddress() const;
+    // Nothing in the player uses this.
     ErrorCode SetFile(const FileSpec& spec) const;   // kNothingToResolve when it can't be stored
     std::optional<std::string> CurrentText() const;  // what a script has set, else the property's value
 

@@ -115,6 +115,7 @@ NodeId NodeForEachChild(NodeId icon, NodeWalk walk, const std::function<bool(Nod
 std::string NodeGetName(NodeId icon);
 // As shown to people: the file's name for the root, a condition's text.
 std::string GetIconTitle(NodeId icon);
+// Nothing in the player uses this.
 bool IsPlaceholderTitle(std::string_view title);
 uint16_t TitleHash(std::string_view title);
 

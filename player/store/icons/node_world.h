@@ -48,6 +48,7 @@ std::vector<RecordId> WorldPagesToLoad(NodeId icon);  // those of its node and d
 
 // --- An icon's data ---
 TaggedItemList& WorldNodeDataPtr(NodeId icon);  // valid until the file closes
+// Nothing in the player uses this.
 void WorldWriteNodeData(NodeId icon, TaggedItemList list);
 // The item's bytes inside the data, valid until the icon's data changes; none when absent.
 std::span<uint8_t> WorldGetNodeItemPtr(NodeId icon, uint16_t item);
@@ -55,6 +56,7 @@ ErrorCode WorldSetNodeItemData(NodeId icon, uint16_t item, std::span<const uint8
 std::optional<uint32_t> WorldReadNodeItem4(NodeId icon, uint16_t item);
 std::optional<platform::Rect> WorldReadNodeObject(NodeId icon, uint16_t item);
 // Puts the icon's page of data into its record file.
+// Nothing in the player uses this.
 ErrorCode WorldStoreNodeData(NodeId icon);
 
 // --- A slot's marks ---

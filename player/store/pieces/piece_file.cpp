@@ -1,7 +1,10 @@
 #include "player/store/pieces/piece_file.h"
 
+#include <zlib.h>
+
 #include <algorithm>
 
+#include "player/core/internal_error.h"
 #include "player/core/resources.h"
 #include "player/core/str.h"
 #include "player/store/files/file_layer.h"
@@ -18,12 +21,12 @@ constexpr size_t kFileTitleLimit = 40;
 
 PieceHost host;
 bool pieceIsOpen = false;
+uint32_t pieceMark = 0;
 
-// Calls what the host has; nothing (and success) for the rest.
 template <class Result, class... Parameters, class... Arguments>
 Result Ask(const std::function<Result(Parameters...)>& callback, Arguments&&... arguments) {
-    if (callback) return callback(std::forward<Arguments>(arguments)...);
-    if constexpr (!std::is_void_v<Result>) return Result();
+    if (!callback) ReportInternalError("piece host", 1);
+    return callback(std::forward<Arguments>(arguments)...);
 }
 
 LibraryHost LibraryHostOfPiece() {
@@ -53,17 +56,49 @@ bool HoldsNoSave(const FileSpec& records) {
     return file && WasNeverSaved(**file);
 }
 
+// The length alone would do but for pieces of one length.
+uint32_t MarkOf(const RecordFile& piece) {
+    constexpr size_t kStart = 65536;
+    Bytes start(kStart);
+    const auto size = piece.file()->ReadAt(piece.base(), start);
+    return static_cast<uint32_t>(
+        crc32(piece.header().end, start.data(), size ? static_cast<uInt>(*size) : 0));
+}
+
+// Where the records of the piece with that mark lie while another of its file name runs. Nowhere when the name has no
+// room for the mark.
+FileSpec AsideFor(const FileSpec& records, uint32_t mark) {
+    FileSpec aside = records;
+    return aside.SetExtension(std::to_string(mark) + ".bak") == ErrorCode::kOk ? aside : FileSpec();
+}
+
+ErrorCode MoveOver(const FileSpec& records, const FileSpec& aside) {
+    ErrorCode error = DeleteFileSpec(aside);
+    return error == ErrorCode::kOk ? MoveFileSpec(records, aside) : error;
+}
+
 ErrorCode PutAside(const FileSpec& records) {
     if (!FileIsReadable(records)) return ErrorCode::kOk;  // the learner's first run
     if (HoldsNoSave(records)) return DeleteFileSpec(records);
+    if (PutOthersRecordsAside(records) == ErrorCode::kOk && !FileIsReadable(records)) return ErrorCode::kOk;
     FileSpec aside = records;
     ErrorCode error = aside.SetExtension("bak");
-    if (error == ErrorCode::kOk) error = DeleteFileSpec(aside);
-    return error == ErrorCode::kOk ? MoveFileSpec(records, aside) : error;
+    return error == ErrorCode::kOk ? MoveOver(records, aside) : error;
+}
+
+// The piece's own records, from where another piece has put them. Older ones know only its length.
+bool TakeBack(const FileSpec& records) {
+    for (uint32_t mark : {pieceMark, GetRecordStoreEnd(kPieceSlot)}) {
+        const FileSpec own = AsideFor(records, mark);
+        if (FileIsReadable(own))
+            return PutAside(records) == ErrorCode::kOk && MoveFileSpec(own, records) == ErrorCode::kOk;
+    }
+    return false;
 }
 
 ErrorCode StartRecords(const FileSpec& records, bool resumeAnyway) {
     ErrorCode error = Ask(host.openRecordSession, records, resumeAnyway);
+    if (AreUnusable(error) && TakeBack(records)) error = Ask(host.openRecordSession, records, resumeAnyway);
     if (error == ErrorCode::kOk) return error;
     if (!Setting(kPieceRoot, kPieceResumes)) return Ask(host.newRecordSession, nullptr);
     if (!AreUnusable(error)) return error;
@@ -89,6 +124,7 @@ ErrorCode OpenPieceFile(const FileSpec& piece, const FileSpec* records, unsigned
     SetPieceFile(file);
     ErrorCode error = OpenPiece(kPieceSlot, file, false, showErrors);
     if (error == ErrorCode::kOk) {
+        pieceMark = MarkOf(*GetRecordFile(kPieceSlot));
         LinkPieceLibraries(kPieceSlot, LibraryHostOfPiece());
         pieceIsOpen = true;
         const FileSpec recordsFile = records ? *records : Ask(host.recordsFile, file);
@@ -118,7 +154,16 @@ void PromptForPieceLoop() {
 
 bool PieceIsOpen() { return pieceIsOpen; }
 
+uint32_t PieceMark() { return pieceMark; }
+
+ErrorCode PutOthersRecordsAside(const FileSpec& records) {
+    const uint32_t mark = Ask(host.pieceMarkOf, records);
+    if (mark == 0 || mark == pieceMark) return ErrorCode::kOk;
+    return MoveOver(records, AsideFor(records, mark));
+}
+
 void ClosePiece(bool keepScriptObjects) {
+    if (PieceFile().empty()) return;
     bool wasLibrary = WorldSlotIsLibrary(kPieceSlot);
     EndRecords();
     Ask(host.beforeClosing, keepScriptObjects);
@@ -181,16 +226,18 @@ std::string GetPieceTitle() {
     return title.empty() ? GetPieceFileTitle() : title;
 }
 
-std::optional<FileSpec> LocateFileOnSearchPath(const FileSpec& file) {
+std::optional<FileSpec> LocateFileOnSearchPath(const FileSpec& wanted) {
     FolderVisit visit(PieceFile());
-    if (auto found = FindFileOnPathList(Ask(host.searchPath), file)) return found;
-    if (!file.SameFolder(PieceFile())) {
-        FileSpec beside = file;
-        beside.SetFolder(PieceFile().GetFolder());
-        if (FileIsReadable(beside)) return beside;
+    for (const FileSpec& file : {wanted, wanted.ShortNamed()}) {
+        if (auto found = FindFileOnPathList(Ask(host.searchPath), file)) return found;
+        if (!file.SameFolder(PieceFile())) {
+            FileSpec beside = file;
+            beside.SetFolder(PieceFile().GetFolder());
+            if (FileIsReadable(beside)) return beside;
+        }
+        if (auto found = FindFileInStandardFolders(file)) return found;
+        if (FileIsReadable(file)) return file;
     }
-    if (auto found = FindFileInStandardFolders(file)) return found;
-    if (FileIsReadable(file)) return file;
     return std::nullopt;
 }
 

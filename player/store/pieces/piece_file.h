@@ -2,8 +2,10 @@
 // the texts for file errors that people are shown.
 //
 // A piece is a packaged piece file, or a player program that carries one behind its code. It opens into slot 1.
-// What opening needs of the rooms above comes in one PieceHost, handed in at start-up; a part that is missing
-// there is left out, so that a piece can be read without a screen or an engine.
+// What opening needs of the rooms above comes in one PieceHost, handed in whole at start-up.
+//
+// Pieces of one file name share the name of their records file. The one that runs has it; the records of another lie
+// beside it as NAME.MARK.bak until that piece runs again.
 #pragma once
 
 #include <cstdint>
@@ -32,6 +34,7 @@ struct PieceHost {
     std::function<FileSpec(const FileSpec& piece)> recordsFile;
     std::function<ErrorCode(const FileSpec& records, bool resumeAnyway)> openRecordSession;
     std::function<ErrorCode(const FileSpec* records)> newRecordSession;
+    std::function<uint32_t(const FileSpec& records)> pieceMarkOf;  // 0 when the file can't tell
     std::function<void()> closeRecordSession;
     std::function<void(const FileSpec& records, ErrorCode error)> showRecordsFailure;
 
@@ -57,6 +60,10 @@ bool TryOpenPiece(const FileSpec& piece);
 void PromptForPieceLoop();  // asks until a piece opens; who declines closes the player
 void ClosePiece(bool keepScriptObjects = false);
 bool PieceIsOpen();
+// Tells pieces apart: it is made of the file's length and first 64 KB. 0 before the first piece.
+uint32_t PieceMark();
+// Makes room for the running piece's records where those of another piece lie.
+ErrorCode PutOthersRecordsAside(const FileSpec& records);
 
 // --- Any packaged file: a record store and its icons ---
 ErrorCode OpenPiece(uint16_t slot, const FileSpec& file, bool library, bool showErrors);

@@ -48,6 +48,7 @@ class RecordFile {
     uint16_t FreeNumber(uint16_t from = 2) const;  // 0 when none is left
 
     ErrorCode Flush();
+    // Nothing in the player uses this.
     ErrorCode Compact();  // flushes, and leaves no free space
     // Writes all records as a new record file behind what the target holds; with switchTo it becomes this
     // file.
@@ -56,6 +57,7 @@ class RecordFile {
     // --- What the table says; null for a missing record ---
     const RecordEntry* Find(uint16_t number) const;
     bool IsAvailable(uint16_t number) const;  // loaded, or in the file
+    // Nothing in the player uses this.
     uint32_t StoredSize(uint16_t number) const;
     std::vector<uint16_t> numbers() const;
 
@@ -63,6 +65,7 @@ class RecordFile {
     uint32_t base() const { return base_; }
     bool writable() const { return options_.writable && file_; }
     const ByteFile* file() const { return file_.get(); }
+    // Nothing in the player uses this.
     const FreeExtents& freeExtents() const { return free_; }
 
  private:

@@ -27,6 +27,7 @@ class FreeExtents {
     void Release(Extent extent);
     std::optional<uint32_t> Take(uint32_t size);  // from the smallest extent that holds it; its position
     uint32_t total() const { return total_; }
+    // Nothing in the player uses this.
     std::vector<Extent> extents() const;  // by position
 
  private:

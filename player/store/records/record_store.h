@@ -54,8 +54,9 @@ ErrorCode FlushRecordStore(uint16_t slot);  // everything that was stored is on 
 // on with that file.
 ErrorCode SaveRecordStoreAsFile(uint16_t slot, std::unique_ptr<ByteFile> target, bool switchTo);
 
-RecordFile* GetRecordFile(uint16_t slot);        // null while closed
-uint32_t GetRecordStoreEnd(uint16_t slot);       // used length of the file, 0xFFFFFFFF while closed
+RecordFile* GetRecordFile(uint16_t slot);   // null while closed
+uint32_t GetRecordStoreEnd(uint16_t slot);  // used length of the file, 0xFFFFFFFF while closed
+// Nothing in the player uses this.
 int32_t GetRecordStoreFreeSpace(uint16_t slot);  // on the file's drive, -1 without one
 // How this player holds a file: 2 not in this slot, 1 for writing, 0 for reading.
 int RecordStoreMatches(const FileSpec& file, uint16_t slot);

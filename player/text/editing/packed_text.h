@@ -27,7 +27,7 @@ namespace player {
 std::optional<TextEditState> UnpackTextToState(std::span<const uint8_t> record, uint16_t styleSlot);
 // The same without laying it out, for those who only read it.
 std::optional<TextEditState> UnpackTextContent(std::span<const uint8_t> record, uint16_t styleSlot);
-// Its characters, runs and spans go in at the selection's start.
+// Its characters, runs and spans go in at the selection's start. Nothing in the player uses this.
 bool UnpackTextToEdit(std::span<const uint8_t> record, TextEditState& state);
 // The characters alone, as they are stored.
 std::optional<std::string_view> TextRecordChunkStart(std::span<const uint8_t> record);

@@ -9,7 +9,6 @@
 #include "platform/windows/messages.h"
 #include "player/core/version.h"
 #include "player/display/objects/screen_pass.h"
-#include "player/display/objects/sound_service.h"
 #include "player/ui/input_polling.h"
 
 namespace player {
@@ -27,8 +26,6 @@ void WhileHeld(Point press, const std::function<void(Point at, bool stepIsDue)>&
     follow(press, true);
     uint32_t next = ClockMs() + kFirstRepeat;
     for (bool held = true; held;) {
-        YieldToSystem();
-        ServiceSound();
         held = IsMouseStillDown() && IsWindow(ScreenWindow()) && !IsClosingAskedFor();
         bool due = held && IsDue(ClockMs(), next);
         if (due) next = ClockMs() + kRepeat;

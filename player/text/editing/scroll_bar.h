@@ -30,6 +30,7 @@ class ScrollBar {
     void SetRange(const Range& range);
     void SetPosition(int position);  // kept within the range
     int position() const { return position_; }
+    int SmallestHeight() const { return 2 * ArrowHeight(); }  // both arrows show and can be hit
 
     void Draw(platform::Canvas& canvas, const Rect& outline) const;  // of as much of it as shows
     // Follows a press until the button is let go, without dispatching messages. `changed` is called whenever the bar

@@ -153,6 +153,7 @@ std::optional<TextRange> TextEdHotTextSpanAt(const TextEditState& state, int pos
 std::string_view TextEditRange(const TextEditState& state, TextRange range);  // cut to the text
 TextStyle PendingTextStyle(const TextEditState& state);                       // over the base style
 
+// Nothing in the player uses this.
 struct SelectionStyle {
     TextStyle style;       // at its fixed end
     uint32_t uniform = 0;  // the fields that are the same all through it

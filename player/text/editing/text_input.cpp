@@ -88,7 +88,9 @@ void Navigate(TextEditState& state, int key, bool shift, bool control) {
     bool forwards = key == kVkNext || key == kVkEnd || key == kVkRight || key == kVkDown;
     int fixed = state.anchor.start != start && state.anchor.end == end ? end : start;
     bool movesEnd = shift ? fixed == start : forwards;
-    CaretPlace target = KeyTarget(state, key, movesEnd ? end : start, control);
+    bool leavesSelection = start != end && !shift && !control && (key == kVkLeft || key == kVkRight);
+    CaretPlace target = leavesSelection ? CaretPlace{forwards ? end : start}
+                                        : KeyTarget(state, key, movesEnd ? end : start, control);
     if (!shift) fixed = target.position;
     state.anchor = {fixed, fixed};
     state.caretAtLineEnd = target.atLineEnd;
@@ -116,6 +118,7 @@ void TextEditActivate(TextEditState& state, bool active) {
     Settle(state);
     if (std::exchange(state.active, active) != active) {
         NoteTextChanged(state, state.antialiased ? TextRange{0, state.length()} : state.selection);
+        EnableInputMethod(active);
     }
     PlaceTextCaret(state);
 }

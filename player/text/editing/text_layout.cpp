@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "platform/system/codepage.h"
 #include "player/core/str.h"
 #include "player/text/editing/text_scroll.h"
 #include "player/text/editing/word_breaks.h"
@@ -17,8 +18,11 @@ constexpr int kLowestBottom = INT16_MAX;
 // The widths of a text's bytes; quick for whoever walks through it.
 class Ruler {
  public:
-    explicit Ruler(const TextEditState& state) : state_(state) {}
+    explicit Ruler(const TextEditState& state) : state_(state), doubleByte_(GetStrSettings().doubleByte) {}
 
+    int Next(int at) const { return at + (doubleByte_ ? TextCharLength(state_.text, at) : 1); }
+
+    // Of the character that begins there.
     int Advance(int position) {
         if (!run_.Contains(position)) {
             size_t index = TextRunAt(state_, position);
@@ -26,16 +30,20 @@ class Ruler {
             run_ = {run.start, TextRunEnd(state_, index)};
             font_ = run.IsPlaceholder() ? nullptr : GetStyleFont(state_.StyleOf(run)).get();
         }
-        return font_ ? font_->Advance(static_cast<uint8_t>(state_.text[position])) : 0;
+        if (!font_) return 0;
+        if (doubleByte_)
+            return font_->Advance(platform::AnsiCharAt(state_.text, static_cast<size_t>(position)));
+        return font_->Advance(static_cast<uint8_t>(state_.text[position]));
     }
     int Width(int from, int to) {
         int width = 0;
-        for (; from < to; ++from) width += Advance(from);
+        for (; from < to; from = Next(from)) width += Advance(from);
         return width;
     }
 
  private:
     const TextEditState& state_;
+    bool doubleByte_;
     TextRange run_;
     const platform::Font* font_ = nullptr;
 };
@@ -82,7 +90,7 @@ class LineFiller {
     }
 
  private:
-    int Next(int at) const { return at + (doubleByte_ ? TextCharLength(text_, at) : 1); }
+    int Next(int at) const { return ruler_.Next(at); }
     bool IsSpace(int at) const { return doubleByte_ ? TextIsWordSpace(text_, at) : text_[at] == ' '; }
 
     // Goes on to the next tab or paragraph end. When that is too far: false, and on to the last end of a word that
@@ -332,10 +340,12 @@ std::vector<int> PlaceTextLine(const TextEditState& state, int line) {
     ParagraphFormat format = ParagraphFormatAt(state, range.start);
     Ruler ruler(state);
     std::vector<int> places = {state.lines[line].left};
-    for (int at = range.start; at < range.end; ++at) {
+    for (int at = range.start, next = 0; at < range.end; at = next) {
+        next = std::min(ruler.Next(at), range.end);
         int x = places.back();
         std::optional<int> stop = state.text[at] == '\t' ? NextTabStop(state, format, at, x) : std::nullopt;
-        places.push_back(stop ? *stop : state.text[at] == '\r' ? x : x + ruler.Advance(at));
+        int behind = stop ? *stop : state.text[at] == '\r' ? x : x + ruler.Advance(at);
+        places.insert(places.end(), static_cast<size_t>(next - at), behind);
     }
     bool endsParagraph = range.end == state.length() || state.StartsParagraph(range.end);
     if (format.alignment == TextAlignment::kJustified && !endsParagraph)

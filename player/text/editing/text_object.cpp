@@ -40,8 +40,7 @@ void TextObject::TextObjRecalc() {
         InvalidateDisplayObjectA(*this, changed);
     } else {
         // In the window's pass too: the old letters must go.
-        redrawBelow.AddRect(Intersect(changed, ClientRect()));
-        SetUpdatePending();
+        Note(redrawBelow, changed);
     }
 }
 

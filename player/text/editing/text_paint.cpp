@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "player/core/str.h"
 #include "player/display/drawing/draw_style.h"
 #include "player/text/editing/text_layout.h"
+#include "player/text/editing/word_breaks.h"
 
 namespace player {
 
@@ -51,26 +53,33 @@ void DrawPiece(const TextEditState& state, Canvas& canvas, Point at, std::string
 void PaintLine(const TextEditState& state, Canvas& canvas, int line, int right) {
     TextRange range = TextLineRange(state, line);
     std::vector<int> places = PlaceTextLine(state, line);
+    const bool doubleByte = GetStrSettings().doubleByte;
     auto placeOf = [&](int position) { return places[position - range.start]; };
     for (int at = range.start, end = 0; at < range.end && placeOf(at) < right; at = end) {
         size_t index = TextRunAt(state, at);
         const TextRun& run = state.runs[index];
         int runEnd = std::min(TextRunEnd(state, index), range.end);
-        end = run.IsPlaceholder() ? runEnd : at + 1;
+        auto nextTo = [&](int position) {
+            return doubleByte ? std::min(position + TextCharLength(state.text, position), range.end)
+                              : position + 1;
+        };
+        end = run.IsPlaceholder() ? runEnd : nextTo(at);
         if (run.IsPlaceholder()) continue;
         const TextStyle& style = state.StyleOf(run);
         canvas.state.font = GetStyleFont(style);
         auto stretchOf = [&](int position) {
-            auto character = static_cast<uint8_t>(state.text[position]);
-            return placeOf(position + 1) - placeOf(position) - canvas.state.font->Advance(character);
+            AnsiCharacter character = doubleByte ? AnsiCharAt(state.text, static_cast<size_t>(position))
+                                                 : static_cast<uint8_t>(state.text[position]);
+            return placeOf(nextTo(position)) - placeOf(position) - canvas.state.font->Advance(character);
         };
         // A stretched gap is a piece of its own, so that an underline runs through it. A tab is drawn only when it
         // stands for a space.
         canvas.state.textExtra = stretchOf(at);
         if (canvas.state.textExtra != 0 && static_cast<uint8_t>(state.text[at]) < ' ') continue;
-        while (canvas.state.textExtra == 0 && end < runEnd && stretchOf(end) == 0) ++end;
-        DrawPiece(state, canvas, {placeOf(at), state.lines[line].baseline - run.raise},
-                  TextEditRange(state, {at, end}), style);
+        while (canvas.state.textExtra == 0 && end < runEnd && stretchOf(end) == 0) end = nextTo(end);
+        const Point start = {placeOf(at), state.lines[line].baseline - run.raise};
+        DrawPiece(state, canvas, start, TextEditRange(state, {at, end}), style);
+        DrawTextUnderline(canvas, start, placeOf(end) - start.x, style);
     }
 }
 
@@ -92,6 +101,11 @@ void PaintHighlight(const TextEditState& state, Canvas& canvas, const TextSpan& 
 
 bool DrawSmoothText(Canvas& canvas, Point at, std::string_view piece, const TextStyle& style) {
     return smoothDrawer != nullptr && smoothDrawer(canvas, at, piece, style, TextDrawMode::kTransparent);
+}
+
+void DrawTextUnderline(Canvas& canvas, Point at, int width, const TextStyle& style) {
+    if (!GetStrSettings().doubleByte || (style.attributes & kTextUnderline) == 0) return;
+    canvas.FillRect({at.x, at.y + 1, at.x + width, at.y + 2}, style.color);
 }
 
 void SetSmoothTextDrawer(SmoothTextDrawer drawer) { smoothDrawer = drawer; }

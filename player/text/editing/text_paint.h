@@ -20,4 +20,7 @@ void SetSmoothTextDrawer(SmoothTextDrawer drawer);
 // For labels outside any text; false when nothing was drawn.
 bool DrawSmoothText(platform::Canvas& canvas, Point at, std::string_view piece, const TextStyle& style);
 
+// On a double-byte system fonts draw no underline. It is one pixel below the baseline, under all characters alike.
+void DrawTextUnderline(platform::Canvas& canvas, Point at, int width, const TextStyle& style);
+
 }  // namespace player

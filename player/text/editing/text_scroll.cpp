@@ -33,7 +33,7 @@ void SetTextScrollRange(TextEditState& state, int visibleHeight) {
     TextScrollState& scroll = *state.scroll;
     Rect& view = state.viewRect;
     int before = scroll.belowView;
-    visibleHeight = std::max(visibleHeight, 1);
+    visibleHeight = std::max(visibleHeight, scroll.bar.SmallestHeight());
     view.bottom = static_cast<int16_t>(std::min(view.top + TextHeight(state), INT16_MAX));
     scroll.belowView = visibleHeight - view.height();
     scroll.bar.rect = {view.right, view.top - 1, view.right + kScrollBarWidth, view.top + visibleHeight + 2};

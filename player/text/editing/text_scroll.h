@@ -9,7 +9,7 @@ namespace player {
 void AttachTextScroll(TextEditState& state, int belowView = 0, int position = 0);
 void DetachTextScroll(TextEditState& state);
 
-// So many pixels show of the text as it is laid out now.
+// So many pixels show of the text as it is laid out now, but no fewer than the scroll bar needs.
 void SetTextScrollRange(TextEditState& state, int visibleHeight);
 int SnapHeightToLines(const TextEditState& state, int height);  // the next at which no line is cut
 

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/system/codepage.h"
 #include "player/core/resources.h"
 #include "player/core/str.h"
 #include "player/core/str_width.h"
@@ -49,10 +50,15 @@ BreakRules InitLineBreakClasses() {
     auto mark = [&rules](const std::string& characters, int bits) {
         for (const std::string& character : CharactersOf(characters)) rules.classes[character] |= bits;
     };
+    auto textsOf = [](int base) {
+        std::string wide = platform::AnsiFromUtf8(LoadResString(0, base));
+        std::erase(wide, '?');  // characters that this code page lacks
+        return wide + LoadResString(1, base);
+    };
     const std::string digits = "0123456789" + StrCopyFullWidth("0123456789", kWidthDigits);
     mark(digits, kDigit);
-    mark(LoadResString(0, kNotFirstTexts) + LoadResString(1, kNotFirstTexts), kNoBreakBefore);
-    mark(LoadResString(0, kNotLastTexts) + LoadResString(1, kNotLastTexts), kNoBreakAfter);
+    mark(textsOf(kNotFirstTexts), kNoBreakBefore);
+    mark(textsOf(kNotLastTexts), kNoBreakAfter);
     std::vector<std::string> firsts = CharactersOf(LoadResString(0, kPairTexts));
     std::vector<std::string> seconds = CharactersOf(LoadResString(1, kPairTexts));
     for (size_t i = 0; i < std::min(firsts.size(), seconds.size()); ++i) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/system/clock.h"
+#include "platform/windows/long_work.h"
 #include "player/core/str.h"
 #include "player/display/pictures/picture_stream.h"
 #include "player/script/values/text_pattern.h"
@@ -32,10 +33,11 @@ bool HasWildcards(std::string_view pattern) {
 // Takes the asterisks off its end; whether there were any.
 bool CutOpenEnd(std::string_view& pattern) {
     size_t end = 0;
-    for (size_t at = 0; at < pattern.size(); ++at) {
-        if (pattern[at] == '*') continue;
+    for (size_t at = 0; at < pattern.size();) {
+        bool isOpenEnd = pattern[at] == '*';
         if (pattern[at] == '\\') ++at;
-        end = std::min(at + 1, pattern.size());
+        at += StrCharLength(pattern, at);
+        if (!isOpenEnd) end = at;
     }
     bool isOpen = end < pattern.size();
     pattern = pattern.substr(0, end);
@@ -49,7 +51,8 @@ size_t EndOfWord(std::string_view text, size_t at) {
 
 // Between spaces; the next one when there is a space.
 std::string_view WordAt(std::string_view text, size_t at) {
-    while (at > 0 && !TextIsSpace(text, at) && !TextIsSpace(text, at - 1)) --at;
+    while (at > 0 && !TextIsSpace(text, at) && !TextIsSpace(text, StrPrevChar(text, at)))
+        at = StrPrevChar(text, at);
     text.remove_prefix(at);
     return NextWord(text);
 }
@@ -104,10 +107,10 @@ class IconSearch {
     // The index knows nothing of the order of words.
     bool HasLiterally(std::string_view phrase) {
         std::string pattern;
-        for (size_t at = 0; at < phrase.size(); ++at) {
+        for (size_t at = 0; at < phrase.size(); at += StrCharLength(phrase, at)) {
             if (phrase[at] == '*' || phrase[at] == '?') pattern += '\\';
             if (phrase[at] == '\\' && at + 1 < phrase.size()) pattern += phrase[at++];
-            pattern += phrase[at];
+            pattern += phrase.substr(at, StrCharLength(phrase, at));
         }
         return std::ranges::any_of(Texts(), [&](const std::string& text) {
             return FindInText(text, pattern, 0, false, request_.caseSensitive).has_value();
@@ -200,7 +203,8 @@ FindStop ReasonToStop(const FindState& state) {
     constexpr size_t kIconsBetweenLooks = 64;
     if (state.request.background)
         return platform::IsDue(platform::ClockMs(), state.sliceEnd) ? FindStop::kSliceUsed : FindStop::kNone;
-    bool cancelled = state.iconsVisited % kIconsBetweenLooks == 0 && IsBreakKeyPressed();
+    bool cancelled = state.iconsVisited % kIconsBetweenLooks == 0 &&
+                     (IsBreakKeyPressed() || platform::ClosingEventWaits());
     return cancelled ? FindStop::kCancelled : FindStop::kNone;
 }
 

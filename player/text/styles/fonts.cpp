@@ -95,6 +95,7 @@ const FontPtr& CreateFontForStyle(int font, uint16_t attributes) {
     static const FontPtr system = platform::GetFont(platform::StockFont::kSystem);
     FontEntry* entry = EntryOf(fonts, font);
     if (entry == nullptr) return system;
+    if (GetStrSettings().doubleByte) attributes &= ~kTextUnderline;  // drawn by itself
     FontPtr& opened = entry->opened[attributes & (kTextBold | kTextItalic | kTextUnderline)];
     if (opened) return opened;
     platform::FontRequest request;

@@ -4,6 +4,7 @@
 
 #include "player/display/drawing/bitmap_cache.h"
 #include "player/display/drawing/dib_tools.h"
+#include "player/display/drawing/palette_fit.h"
 #include "player/display/drawing/piece_palette.h"
 #include "tests/display/open_piece.h"
 #include "tests/display/sheet.h"
@@ -117,6 +118,28 @@ piece "P"
     saved[6] = 200;  // more entries than there are
     RestorePaletteState(saved);
     EXPECT_EQ(*GetPiecePalette(), own);
+}
+
+TEST(Palettes, FitAroundTheSystemsColours) {
+    constexpr Color kOwn = Rgb(1, 2, 3), kOther = Rgb(9, 8, 7);
+    const Palette few = {{kWhite, kBlack, kOwn, kRed, kWhite, kOther, kOwn, kBlack}, {}};
+    Palette fitted = FitPaletteToSystem(few, PaletteUse::kKeepsSystemColors);
+    EXPECT_EQ(fitted.colors.size(), 256U);
+    EXPECT_EQ(std::vector(&fitted.colors[9], &fitted.colors[13]),
+              (std::vector{Rgb(166, 202, 240), kOwn, kOther, kBlack}));
+    EXPECT_EQ(fitted.colors[249], kRed);
+    EXPECT_EQ(fitted, FitPaletteToSystem(fitted, PaletteUse::kKeepsSystemColors));
+    fitted = FitPaletteToSystem(few, PaletteUse::kTakesAllEntries);
+    EXPECT_EQ(std::vector(&fitted.colors[0], &fitted.colors[4]), (std::vector{kBlack, kOwn, kRed, kOther}));
+    EXPECT_EQ(fitted.colors[255], kWhite);
+
+    Palette many;  // greens, which lie the nearer to black the darker they are
+    for (int i = 1; i <= 256; ++i) many.colors.push_back(Rgb(0, i <= 128 ? i : 255, i <= 128 ? 0 : i - 128));
+    fitted = FitPaletteToSystem(many, PaletteUse::kKeepsSystemColors);
+    const auto has = [&](Color color) { return std::ranges::count(fitted.colors, color); };
+    EXPECT_EQ(has(Rgb(0, 1, 0)) + has(Rgb(0, 127, 0)) + has(Rgb(0, 255, 1)), 0);
+    EXPECT_EQ(has(Rgb(0, 64, 0)) + has(Rgb(0, 255, 60)), 2);
+    EXPECT_EQ(has(kBlack), 1) << "no entry is wasted";
 }
 
 }  // namespace

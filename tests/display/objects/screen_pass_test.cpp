@@ -69,19 +69,28 @@ TEST_F(ScreenPass, AfterAnyChangesShowsWhatAWholeRedrawWould) {
         // Without a buffer for each pass, only the order of the list counts.
         auto anyPass = [&] { return mode == 3 && below(2) == 0 ? kMiddlePass : kBottomPass; };
         auto anyObject = [&] { return list.objects()[static_cast<size_t>(below(list.objects().size()))]; };
-        for (int step = 0; step < 120; ++step) {
-            int change = list.objects().size() < 5 ? 0 : below(5);
+        auto anyShape = [&] {
+            DrawStyle style = {.mode = below(2) == 0 ? InkMode::kInverse : InkMode::kOpaque,
+                               .lineEnds = kArrowAtEnd,
+                               .fillForeground = static_cast<Color>(below(0xFFFFFF))};
+            return MakeShapeObject(static_cast<ShapeKind>(below(3)), style, anyPoint(), anyPoint());
+        };
+        for (int step = 0; step < 200; ++step) {
+            int change = list.objects().size() < 5 ? 0 : below(7);
             if (change == 0) {
-                DrawStyle style = {.mode = below(2) == 0 ? InkMode::kInverse : InkMode::kOpaque,
-                                   .lineEnds = kArrowAtEnd,
-                                   .fillForeground = static_cast<Color>(below(0xFFFFFF))};
                 auto group = std::make_shared<GroupObject>();
                 group->pass = anyPass();
-                group->AddMember(
-                    MakeShapeObject(static_cast<ShapeKind>(below(3)), style, anyPoint(), anyPoint()));
+                group->AddMember(anyShape());
                 Add(group, group->pass, list.empty() ? nullptr : anyObject().get());
             } else if (DisplayObjectPtr object = anyObject(); change == 1) {
                 MarkObjectErased(*object);
+            } else if (change == 5) {
+                DisplayObjectPtr shape = anyShape();
+                static_cast<GroupObject&>(*object).AddMember(shape);
+                shape->InvalidateSelf();
+            } else if (change == 6) {
+                auto members = object->members()->objects();
+                MarkObjectErased(*members[static_cast<size_t>(below(members.size()))]);
             } else if (change == 2) {
                 list.MoveDisplayObject(*object, anyObject().get());
             } else if (change == 3) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/drawing/screen_colors.h"
 #include "player/display/drawing/bitmap_cache.h"
 #include "player/display/drawing/hit_tests.h"
 #include "player/display/drawing/piece_palette.h"
@@ -310,6 +311,32 @@ TEST(PictureSwap, ABigEndianPieceShowsTheSame) {
     stream = kRedRectangle;
     ASSERT_TRUE(Swap(stream, SwapDirection::kToFile));
     EXPECT_EQ(Bytes(stream.end() - 10, stream.end()), (Bytes{0, 113, 0, 20, 0, 10, 0, 30, 0, 40}));
+}
+
+TEST(PictureStream, IndexesNameColoursOfTheirPaletteOnAScreenThatHasOne) {
+    for (const int depth : {platform::kPaletteDepth, platform::kTrueColorDepth}) {
+        platform::SetScreenDepth(depth);
+        ResetPiecePalette();
+        for (const uint32_t other : {0U, 1U}) {
+            ByteWriter map;
+            map.U32(2);
+            map.U32(GetPaletteChecksum() + other);
+            map.Raw(Bytes{255, 7});
+            Bytes stream;
+            PictureWriter writer(stream);
+            writer.SetColorTable(std::vector{kRed, kGreen});
+            writer.Add(kPigPaletteIndexMap, map.bytes());
+            AddItem(stream, kPigText, {1, 2, 30, 40});
+            PigState last;
+            PigRun(stream, [&](const PigRecord&, const PigState& state) {
+                last = state;
+                return PigResult::kOk;
+            });
+            const bool counts = depth == platform::kPaletteDepth && other == 0;
+            EXPECT_EQ(last.colors[0], counts ? kWhite : kRed);
+            EXPECT_EQ(last.colors[1], counts ? platform::Rgb(192, 192, 192) : kGreen);
+        }
+    }
 }
 
 TEST(PictureSwap, IndexMapsAreMadeForOurPalette) {

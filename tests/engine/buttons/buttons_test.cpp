@@ -66,8 +66,8 @@ interaction "Ask"
         area = 10 10 90 30
         script
             Note(Checked@"Box" + 0)
-        definition = )" + std::to_string(number) +
-                          "\n");
+        cursor = )" + std::to_string(number % 2 * 6) +
+                          "\n        definition = " + std::to_string(number) + "\n");
         EXPECT_EQ(
             piece.Play(
                 "wait 50\nshot a.png\nclick 60,20\nwait 600\nshot b.png\nclick 60,20\nwait 50\nshot c.png\n"),

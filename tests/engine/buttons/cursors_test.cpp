@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/windows/cursors.h"
-#include "player/engine/buttons/cursor_areas.h"
+#include "player/engine/responses/cursor_areas.h"
 #include "player/engine/responses/keys.h"
 #include "tests/engine/piece_run.h"
 #include "tests/engine/played_piece.h"
@@ -114,6 +114,8 @@ interaction "Ask"
         Press(run, 'o');
         EXPECT_EQ(at(60, 10), LoadCursor(platform::kCursorIBeam));
         EXPECT_EQ(at(10, 70), LoadCursor(kHand));
+        platform::SetCursor(LoadCursor(platform::kCursorArrow));  // as the window's frame does
+        EXPECT_EQ(at(10, 71), LoadCursor(kHand));
         Press(run, 'w');
         EXPECT_EQ(GetCursor(), LoadCursor(kHand));  // until the pointer leaves
         CursorReset();

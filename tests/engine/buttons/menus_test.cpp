@@ -1,4 +1,4 @@
-#include "player/engine/buttons/menus.h"
+#include "player/engine/responses/menus.h"
 
 #include <gtest/gtest.h>
 
@@ -94,6 +94,37 @@ calculation "Never"
     EXPECT_EQ(piece.Play(choose), "hint hint ");
     EXPECT_EQ(piece.Play("wait 50\nclick 15,-10\nwait 50\nclick 25,10\nwait 50\nkey CtrlH\nwait 50\n"),
               "");  // Quit
+}
+
+// "Done" is gone once its interaction is left, and gray while a response runs: its key then serves others.
+TEST(Menus, ComeBackAsTheyWere) {
+    PlayedPiece piece(kHead + R"(    resumes
+interaction "Pick"
+    calculation "Glossary" menu
+        perpetual
+        branch = return
+    wait "Feedback" menu
+        keys = text "f"
+        branch = exit_interaction
+        ends_by_click
+    calculation "Done" menu
+        keys = text "d"
+        branch = exit_interaction
+interaction "Next"
+    calculation "CtrlD" keypress
+        branch = exit_interaction
+        script
+            Note("answered")
+wait "Stay"
+    ends_by_click
+)");
+    const std::string look = "wait 50\nclick 60,-10\nwait 50\nshot ";
+    piece.Play("wait 50\nkey CtrlF\n" + look + "gray.png\n");
+    piece.Play(look + "still gray.png\nkey Esc\nkey Esc\nclick 200,100\n" + look + "left.png\n");
+    EXPECT_EQ(piece.Shot("still gray.png"), piece.Shot("gray.png"));
+    EXPECT_EQ(piece.Play(look + "still left.png\nkey Esc\nkey Esc\nkey CtrlD\nwait 50\n"), "answered");
+    EXPECT_EQ(piece.Shot("still left.png"), piece.Shot("left.png"));
+    EXPECT_NE(piece.Shot("left.png"), piece.Shot("gray.png"));
 }
 
 TEST(Menus, ResponseMayHaveTheNumberOfQuit) {

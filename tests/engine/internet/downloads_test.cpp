@@ -16,15 +16,17 @@ const std::string kWave =
 
 class Downloads : public testing::Test {
  protected:
-    std::string Piece(std::string icons) const {
+    std::string Piece(std::string icons, const std::string& settings = "") const {
         for (size_t at; (at = icons.find('$')) != icons.npos;) icons.replace(at, 1, server_.Url(""));
-        return "piece \"Net\"\nvariable text\nvariable start\n" + icons;
+        return "piece \"Net\"\n" + settings + "variable text\nvariable start\n" + icons;
     }
     TestServer server_;
 };
 
 TEST_F(Downloads, APieceFetchesATextAnImageAndASound) {
-    server_.PutChunked("/text", "one\r\ntwo\n" + NumberedText(40'000));
+    // A text ends where a script's does; nobody waits for the rest.
+    server_.Put("/text", TestServer::Head(400'000'000) + "one\r\ntwo\n" + NumberedText(40'000),
+                TestServer::kFallsSilent);
     server_.PutRedirect("/red.gif?v=1.2/x.txt", "/moved");
     server_.PutFile("/moved", kGif);
     server_.PutFile("/bell.wav", kWave);
@@ -95,6 +97,67 @@ calculation "Fetch"
         end repeat
 )"));
     EXPECT_EQ(piece.Play("wait 1000\nkey A\nwait 1000\nkey Esc\nwait 40000\n"), "5006/2 5006/30 5006/0 ");
+}
+
+// The icons do without, as without a file that is gone, and the next session resumes.
+TEST_F(Downloads, AFailedTransferCostsOnlyItsMedium) {
+    for (const std::string type : {".gif", ".wav"}) {
+        server_.Put("/busy" + type, "HTTP/1.1 503 Busy\r\nConnection: close\r\n\r\nlater");
+        server_.Put("/cut" + type, TestServer::Head(100) + (type == ".gif" ? kGif : "RIFF"));
+        server_.Put("/hung-up" + type, "");
+        server_.PutFile("/empty" + type, "");
+        server_.PutRedirect("/ring" + type, "/ring" + type);
+        server_.PutSilence("/silent" + type);
+    }
+    for (const std::string address : {"http://127.0.0.1:1/a", "rtsp://127.0.0.1/a", "$/busy", "$/cut",
+                                      "$/hung-up", "$/empty", "$/ring", "$/silent"}) {
+        std::string text = R"(
+calculation "Begin"
+    script
+        Note("begin")
+display "Page"
+    rectangle 60,10 100,50
+    image 10,10 40,40 linked "@.gif"
+sound "Sound"
+    audio linked "@.wav"
+calculation "End"
+    script
+        Note(" end")
+wait "Stay"
+    time = "100"
+)";
+        for (size_t at; (at = text.find('@')) != text.npos;) text.replace(at, 1, address);
+        PlayedPiece piece(Piece(text, "    resumes\n"));
+        // Of silence, the learner gives up the image, and the player the sound.
+        EXPECT_EQ(piece.Play("wait 1000\nkey Esc\nwait 15000\nshot a.png\n"), "begin end") << address;
+        EXPECT_EQ(piece.output(), "") << address;
+        EXPECT_GT(piece.Shot("a.png").Count(0x000000), 0) << address;
+        EXPECT_EQ(piece.Play("wait 100\n"), "") << address;
+    }
+}
+
+TEST_F(Downloads, AWebPageInPlaceOfAMediumCostsOnlyThat) {
+    const std::string page = "\r\n<!DOCTYPE html><title>This address is for sale</title>";
+    server_.PutFile("/a.gif", page);
+    server_.PutFile("/a.wav", page);
+    PlayedPiece piece(Piece(R"(
+calculation "Ahead"
+    script
+        Preload(IconID@"Image")
+decision "Twice"
+    repeat = fixed
+    times = "2"
+    map ""
+        display "Image"
+            image 10,10 40,40 linked "$/a.gif"
+        sound "Sound"
+            audio linked "$/a.wav"
+calculation "End"
+    script
+        Note(1)
+)"));
+    EXPECT_EQ(piece.Play("wait 1000\n"), "1");
+    EXPECT_EQ(piece.output(), "");
 }
 
 TEST_F(Downloads, ASoundWhoseServerFallsSilentEnds) {

@@ -1,6 +1,6 @@
-// A movie driver for "*.rel": twenty green frames of 40 x 30, of which it plays one with each tick. It writes what it is
-// told into REEL.LOG in the folder that the player was started in. A file called LIVE.REL has a caption, takes
-// left and right clicks, and asks for the keyboard at a left one.
+// A movie driver for "*.rel": green frames of 40 x 30, of which it plays one with each tick. The file holds their number
+// as a text. The driver writes what it is told into REEL.LOG in the folder that the player was started in. A file called
+// LIVE.REL has a caption, takes left and right clicks, and asks for the keyboard at a left one.
 #include <fstream>
 #include <string>
 
@@ -12,7 +12,7 @@ const Q6Services* services = nullptr;
 
 struct Reel {
     XmoOpen open;
-    int32_t frame = 0, end = 0;
+    int32_t frame = 0, end = 0, frameCount = 0;
     int16_t isLive = 0;
 };
 
@@ -29,6 +29,14 @@ void Describe(int16_t command, intptr_t argument) {
     if (command == XMO_DESCRIBE) As<XmoDescription>(argument) = {0, "Reels|*.rel|"};
 }
 
+bool Load(Reel& reel, const char* path) {
+    reel.isLive = std::string(path).ends_with("LIVE.REL");
+    char* hostPath = services->hostPath(path);
+    std::ifstream(hostPath) >> reel.frameCount;
+    services->freeBlock(hostPath);
+    return reel.frameCount > 0;
+}
+
 }  // namespace
 
 void q6_attach(const Q6Services* lent) { services = lent; }
@@ -40,8 +48,10 @@ int16_t xmo_entry(void* instance, int16_t command, intptr_t argument) {
     switch (command) {
         case XMO_OPEN: reel = new Reel{As<XmoOpen>(argument)}; break;
         case XMO_FREE: delete reel; break;
-        case XMO_MOVIE_INFO: As<XmoMovieInfo>(argument) = {{0, 0, 40, 30}, 20, 12.5}; break;
-        case XMO_LOAD: reel->isLive = std::string(As<const char*>(argument)).ends_with("LIVE.REL"); break;
+        case XMO_MOVIE_INFO: As<XmoMovieInfo>(argument) = {{0, 0, 40, 30}, reel->frameCount, 12.5}; break;
+        case XMO_LOAD:
+            if (!Load(*reel, As<const char*>(argument))) return 1;
+            break;
         case XMO_OPTIONS:
             As<XmoOptions>(argument) = {0, reel->isLive, 0, reel->isLive, reel->isLive, 0};
             break;

@@ -45,6 +45,15 @@ TEST(PageSearch, HighlightsWhatItFoundUntilTheNextSearchOrLink) {
     EXPECT_EQ(Marked(piece.Shot("none.png")), "..............");
 }
 
+TEST(PageSearch, HighlightsPlacesInATextThatShowedOldValues) {
+    PlayedPiece piece(
+        Piece("    highlights_found\n", "display \"Pets\"\n    text 0,0 300,30 \"{pet} cat\"\n" +
+                                            Script("pet := \"horse\"") +
+                                            Script("FindText(\"cat\", RootIcon, 0, 0, 1)") + kWait));
+    piece.Play("wait 100\nshot a.png\n");
+    EXPECT_EQ(Marked(piece.Shot("a.png")), "......###.....");
+}
+
 TEST(PageSearch, LooksIntoLibrariesAndTakesOddArguments) {
     std::string sixty;
     for (int i = 0; i < 60; ++i) sixty += "x ";

@@ -124,6 +124,48 @@ calculation "Third"
     EXPECT_EQ(piece.Shot("b.png").Count(0xFF0000), 800);
 }
 
+// Its icons and records then have other numbers, and in a session without it there is nothing to see.
+TEST(MediaMembers, ThoseOfAChangedLibraryAreBackAfterAResume) {
+    PlayedPiece piece(R"(
+piece "Linked"
+    resumes
+    links_by_name
+variable n
+display "Mixed"
+    link "SHARED.Q6E" 7 "Mixed"
+    updates_variables
+interaction ""
+    calculation "l" keypress
+        script
+            n := n + 1
+)");
+    auto addLibrary = [&](const std::string& first) {
+        piece.Add("SHARED.Q6E", "library \"Shared\"\nvariable n\ndata \"red\" = " + Bitmap("00 00 FF") +
+                                    "data \"blue\" = " + Bitmap("FF 00 00") + first + R"(
+display "Mixed"
+    image 10,10 50,30 stored BMP data "red"
+    text 10,100 300,130 "n is {n}"
+    image 10,40 50,60 stored BMP data "blue"
+)");
+    };
+    addLibrary("");
+    piece.Play("wait 100\n");
+    addLibrary("display \"New\"\n    image 0,0 9,9 stored BMP data \"blue\"\n    text 0,0 100,20 \"new\"\n");
+    const std::string kSteps = "wait 100\ntype l\nwait 100\nshot ";
+    piece.Play(kSteps + "resumed.png\n");
+    EXPECT_EQ(piece.Shot("resumed.png").Count(0xFF0000, {10, 10, 50, 30}), 400);
+    std::filesystem::remove_all(piece.Path("c/WINDOWS/Q6W_DATA"));
+    piece.Play(kSteps + "fresh.png\n");
+    EXPECT_TRUE(piece.Shot("resumed.png") == piece.Shot("fresh.png"));
+
+    std::filesystem::rename(piece.Path("c/SHARED.Q6E"), piece.Path("c/AWAY"));
+    piece.Play("answer Cancel\nwait 100\ntype l\nwait 100\n");
+    std::filesystem::rename(piece.Path("c/AWAY"), piece.Path("c/SHARED.Q6E"));
+    piece.Play("wait 100\nshot back.png\ntype l\nwait 100\nshot next.png\n");
+    EXPECT_EQ(piece.Shot("back.png").Count(0xFF0000, {10, 10, 50, 30}), 400);
+    EXPECT_FALSE(piece.Shot("back.png") == piece.Shot("next.png")) << "the text still follows its variable";
+}
+
 TEST(MediaMembers, ThoseOfALibraryFindTheirFilesAndRecords) {
     PlayedPiece piece(R"(
 piece "Linked"

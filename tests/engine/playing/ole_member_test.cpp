@@ -24,7 +24,7 @@ data "look" = u32 40 1 1 u16 1 24 zeros 24 hex 00 FF FF 00
         Install("ole_lamp", "WINDOWS/SYSTEM/OLE2.DLL");
         Install("ole_storage", "WINDOWS/SYSTEM/STORAGE.DLL");
         Install("ole_components", "WINDOWS/SYSTEM/compobj.dll");
-        Install("ole_companion", "D6OZOD.DLL");
+        Install("ole_companion", "WINDOWS/D6OZOD.DLL");
     }
 
     void Install(const std::string& library, const std::string& name) const {
@@ -54,8 +54,9 @@ TEST(OleMembers, RunVerbsAndAreSavedWithAFreshPicture) {
               "initialised\nhosted by Tessaly in PIECE\nverb 5 10 10 106 58\nunadvised "
               "9\nreleased\nuninitialised\n");
 
-    // Without OLE it shows how it looked, does nothing, and loses nothing.
+    // Without OLE it shows how it looked, does nothing, and loses nothing. A stray library beside the piece is not run.
     piece.Remove("WINDOWS/SYSTEM/STORAGE.DLL");
+    piece.Install("ole_storage", "STORAGE.DLL");
     piece.Play("answer Continue Without OLE\nwait 100\ndouble 20,20\nwait 100\nshot c.png\n");
     EXPECT_THAT(piece.output(), HasSubstr(R"(OLE: "STORAGE.DLL"." -> Continue Without OLE)"));
     EXPECT_EQ(piece.Shot("c.png").Count(kOn), 96 * 48);
@@ -165,7 +166,7 @@ TEST(OleLibraries, AreLoadedOnlyWhenNeededAndWhole) {
     EXPECT_EQ(plain.output() + plain.TakeOleLog(), "");
 
     OlePiece piece(Lamp(""));
-    piece.Install("ole_storage", "D6OZOD.DLL");
+    piece.Install("ole_storage", "WINDOWS/D6OZOD.DLL");
     piece.Play("answer Continue Without OLE\nwait 100\nshot a.png\n");
     EXPECT_THAT(piece.output(), HasSubstr(R"(OLE: "D6OZOD.DLL")"));
     EXPECT_EQ(piece.Shot("a.png").Count(kStored), 1);

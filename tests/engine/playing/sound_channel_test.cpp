@@ -84,9 +84,9 @@ sound "Wave"
     audio stored Q3Snd data "wave"
 sound "Packed"
     audio stored Q3Snd data "packed"
-)" + Calculation("End", kTime) +
+)" + Calculation("End", R"(Note(Int(SystemSeconds - start) ^ " "))") +
                       Calculation("Length", R"(Note(MediaLength@"Old"))"));
-    EXPECT_EQ(piece.Play("wait 5000\n"), "40 2000");
+    EXPECT_EQ(piece.Play("wait 5000\n"), "4 2000");
     EXPECT_NE(piece.output().find("message 90"), std::string::npos);
     EXPECT_NE(piece.output().find("Packed"), std::string::npos);
 }

@@ -1,6 +1,7 @@
 // What the piece object hands out in memory handles.
 #include "platform/drawing/metafile.h"
 #include "player/display/drawing/piece_palette.h"
+#include "player/host/host.h"
 #include "player/host/registry/session.h"
 #include "player/host/runtime/plain_object.h"
 #include "player/host/services/notifications.h"

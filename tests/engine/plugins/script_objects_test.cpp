@@ -1,9 +1,9 @@
 // Scripts and the two scripting plug-ins in the real player, and the piece as plug-ins see it.
 #include <gmock/gmock.h>
 
+#include "player/host/registry/instance.h"
+#include "player/host/registry/player_classes.h"
 #include "player/host/registry/session.h"
-#include "player/host/runtime/instance.h"
-#include "player/host/services/player_classes.h"
 #include "player/host/services/zel_values.h"
 #include "tests/engine/piece_run.h"
 #include "tests/engine/played_piece.h"
@@ -83,13 +83,13 @@ wait "Long"
     time = "10"
 calculation "Use"
     script
-        Note(Sessions ^ " " ^ CallObject(o, "GetVersion"))
+        Note(Sessions ^ " " ^ CallObject(o, "GetWarnNonTrusted"))
         CallObject(file, "openFile", "A.TXT", 1)
         Note(CallObject(file, "readFile"))
 )");
     piece.Write("c/A.TXT", " read");
     EXPECT_EQ(piece.Play("wait 1000\n"), "");
-    EXPECT_EQ(piece.Play("wait 20000\n"), "2 2 read");
+    EXPECT_EQ(piece.Play("wait 20000\n"), "2 1 read");
 }
 
 TEST(ScriptObjects, GlobalMethodsAreCalledByName) {

@@ -100,6 +100,34 @@ TEST(Sprites, AreBackAfterAResume) {
     EXPECT_EQ(piece.Shot("c.png").Count(kBlue), 0);
 }
 
+TEST(Sprites, KeepTheirAssetsWhileTheyShowAndUntilTheRunBeginsAnew) {
+    PluggedPiece piece({"tally"}, R"(
+piece "Test"
+    resumes
+calculation "Set"
+    script
+        Note(GetIconProperty(IconID@"Score", #marks) ^ " ")
+        SetIconProperty(IconID@"Score", #marks, 6)
+sprite "Score"
+    asset "Tally" = i32 4
+    position = i16 100 50
+calculation "Tidy"
+    script
+        Unload(-1)
+        Unload(IconID@"Score")
+interaction "Wait"
+    calculation "Counted" event
+        events "Score" "counted"
+        script
+            Note("click" ^ GetIconProperty(IconID@"Score", #marks) ^ " ")
+    calculation "F2" keypress
+        script
+            Restart()
+)");
+    EXPECT_EQ(piece.Play("wait 100\n"), "4 ");
+    EXPECT_EQ(piece.Play("wait 100\nclick 110,60\nwait 50\nkey F2\nwait 50\n"), "click6 4 ");
+}
+
 TEST(Sprites, ServeScripts) {
     PluggedPiece piece({"tally"}, R"(
 piece "Test"
@@ -231,6 +259,37 @@ interaction "Wait"
               R"(#arg0:7, #arg1:"x", #__ReplyRefcon:100]101 )"
               R"(1[#__Sender:12345, #__SenderModletName:"Modlet Rogue", #__EventName:#pong, #__NumArgs:2, )"
               R"(#back:8, #arg1:9, #__ReplyRefcon:100]202 )");
+}
+
+TEST(PluginEvents, ComeAgainWhenAJumpHasLeftTheResponseThatSuspendedThem) {
+    PluggedPiece piece({"rogue"}, R"(
+piece "P"
+framework "Book"
+    list entry
+        interaction "Bar"
+            navigate "On" event
+                perpetual
+                branch = return
+                suspends_events
+                events modlet "Rogue" "ping"
+                destination = next
+            calculation "Send" button
+                perpetual
+                branch = return
+                keys = "s"
+                script
+                    CallParentObject("Rogue", "send", #ping)
+    calculation ""
+        script
+            Note(1)
+    calculation ""
+        script
+            Note(2)
+    calculation ""
+        script
+            Note(3)
+)");
+    EXPECT_EQ(piece.Play("wait 100\ntype s\nwait 100\ntype s\nwait 100\n"), "123");
 }
 
 }  // namespace

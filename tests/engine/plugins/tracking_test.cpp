@@ -52,6 +52,32 @@ calculation "End"
                              "CMISetScore\\|7\nCMISetTime\\|62\nCMISetLoggedOut\n"));
 }
 
+TEST(Tracking, TheResultIsSentHoweverThePlayerCloses) {
+    const std::string kQuiz = R"(
+piece "Quiz"
+    tracks_score
+    logs_out
+interaction ""
+    keypress "b"
+        judgement = correct
+        score = "10"
+        branch = exit_interaction
+wait ""
+    ends_by_key
+calculation "Out"
+    script
+        JumpOut("NOTEPAD")
+)";
+    for (const char* end : {"key CtrlQ\n", "close\n", "logout\n", "key x\n"}) {
+        PluggedPiece piece({"gradebook"}, kQuiz);
+        piece.Play(std::string("wait 100\nkey b\nwait 100\n") + end + "wait 100\n");
+        EXPECT_EQ(piece.Read("c/GRADES.TXT"), "CMISetScore|10\nCMISetLoggedOut\n") << end;
+    }
+    PlayedPiece alone(kQuiz);
+    alone.Play("wait 100\nlogout\n");
+    EXPECT_EQ(alone.output(), "") << "a missing plug-in holds up no log-out";
+}
+
 TEST(Tracking, FunctionsVariablesAndTheTimeOut) {
     PluggedPiece piece({"gradebook"}, R"(
 piece "Test"

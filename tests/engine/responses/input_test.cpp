@@ -1,6 +1,8 @@
 // Presses and keys on their way: none is lost, none is taken twice.
 #include <gtest/gtest.h>
 
+#include "player/engine/responses/keys.h"
+#include "tests/engine/piece_run.h"
 #include "tests/engine/played_piece.h"
 
 namespace player {
@@ -39,6 +41,135 @@ interaction "I"
         "late");
     EXPECT_EQ(piece.Shot("held.png").At(40, 15), 0x000000u);
     EXPECT_EQ(piece.Shot("lost.png").At(40, 15), 0xFFFFFFu);
+}
+
+TEST(Clicks, ThatAreHeldBeforeTheTimeIsOverAreTaken) {
+    PlayedPiece piece(R"(
+piece "P"
+interaction "I"
+    calculation "Spot" hot_spot
+        area = 10 10 50 50
+        highlights
+        branch = exit_interaction
+        script
+            Note("taken")
+    calculation "Late" time_limit
+        limit = "2"
+        script
+            Note("late")
+)");
+    EXPECT_EQ(piece.Play("wait 1900\npress 20,20\nwait 500\nrelease 20,20\nwait 3000\nshot after.png\n"),
+              "taken");
+    EXPECT_EQ(piece.Shot("after.png").At(40, 15), 0xFFFFFFu);
+}
+
+TEST(Clicks, ThatAreHeldDoNotLeadBackIntoABookThatAKeyHasLeft) {
+    PlayedPiece piece(R"(
+piece "P"
+framework "Book"
+    list entry
+        interaction "Bar"
+            calculation "Spot" hot_spot
+                area = 10 10 50 50
+                highlights
+                perpetual
+                script
+                    Note("taken ")
+            calculation "Leave" button
+                keys = "F5"
+                perpetual
+                script
+                    GoTo(IconID@"Outside")
+    calculation "Page"
+        script
+            Note("page ")
+interaction "Outside"
+    calculation "F6" keypress
+        script
+            Note("outside")
+)");
+    EXPECT_EQ(
+        piece.Play("wait 100\npress 20,20\nkey F5\nwait 300\nrelease 20,20\nwait 300\nkey F6\nwait 100\n"),
+        "page outside");
+}
+
+TEST(Clicks, MadeWhileThePlayerIsBusyAreJudgedInTheirTurn) {
+    PlayedPiece piece(R"(
+piece "P"
+display "Cat"
+    rectangle 10,10 70,50 fill red
+    movable = freely
+display "Dog"
+    rectangle 10,70 70,110 fill green
+    movable = freely
+interaction "Sort"
+    erased = on_exit
+    calculation "Kennel" target_area
+        area = 200 120 300 200
+        drop_object = "Dog"
+        script
+            Note("dog ")
+    calculation "Elsewhere" target_area
+        area = 0 0 400 260
+        any_object
+        after_drop = put_back
+        script
+            Note("wrong ")
+    calculation "Spot" hot_spot
+        area = 300 10 380 40
+        highlights
+        script
+            Note("spot ")
+    calculation "k" keypress
+        script
+            Note("key ")
+)");
+    // The cat glides back for 1.5 s.
+    const std::string drop = "wait 100\npress 30,30\nmove 150,100\nrelease 150,100\n";
+    std::string busy = "after 500 click 320,20\nafter 560 key k\nafter 620 click 320,20\n";
+    EXPECT_EQ(piece.Play(busy + drop + "wait 4000\n"), "wrong spot key spot ");
+    busy = "after 500 press 30,90\nafter 700 move 220,150\nafter 800 release 220,150\n";
+    EXPECT_EQ(piece.Play(busy + drop + "wait 4000\n"), "wrong dog ");
+    EXPECT_EQ(piece.Play("after 500 close\n" + drop + "after 900 screen still.png\nwait 4000\n"), "");
+}
+
+TEST(Clicks, ReachAPieceThatNeverRests) {
+    PlayedPiece piece(R"(
+piece "P"
+variable done
+interaction "Always"
+    calculation "Stop" hot_spot
+        perpetual
+        branch = return
+        area = 10 10 50 50
+        script
+            done := done + 1
+            Note(done)
+decision "Loop"
+    repeat = until_true
+    until = "done = 3"
+    calculation "Lap"
+calculation "After"
+    script
+        Note(" over")
+)");
+    EXPECT_EQ(piece.Play("wait 100\nclick 20,20\nclick 20,20\nclick 20,20\nwait 1000\n"), "123 over");
+}
+
+TEST(Clicks, LeaveNothingInvertedWhatIsDrawnMeanwhile) {
+    PlayedPiece piece(R"(
+piece "P"
+interaction "Ask"
+    updates_variables
+    text 20,20 300,40 "Last click at {ClickX}"
+    calculation "Spot" hot_spot
+        area = 10 10 310 110
+        highlights
+)");
+    piece.Play(
+        "wait 100\npress 60,85\nwait 200\nmove 350,200\nrelease 350,200\nwait 100\nshot a.png\n"
+        "press 60,200\nrelease 60,200\nwait 100\nshot b.png\n");
+    EXPECT_EQ(piece.Shot("a.png"), piece.Shot("b.png"));
 }
 
 TEST(Responses, GetTheirObjectsFromScripts) {
@@ -84,6 +215,35 @@ interaction "I"
     EXPECT_EQ(piece.Play("wait 100\ntype xcat\nkey Enter\ntype dog\nkey Enter\nwait 100\n"), "<cat><dog>");
 }
 
+TEST(Keys, HeldBeforeTheFlowlineCanTakeThemCountOnceMore) {
+    PieceRun run(R"(
+piece "P"
+variable count
+interaction "I"
+    calculation "a" keypress
+        script
+            count := count + 1
+)");
+    for (int i = 0; i < 30; ++i) QueueKeyRecord({KeyEvent::Kind::kDown, 'a', i > 0});
+    run.Wait(100);
+    EXPECT_EQ(run.Value("count"), "2");
+}
+
+TEST(Keys, ThatNobodyTakesDoNotBlockTheWayOut) {
+    PlayedPiece piece(R"(
+piece "P"
+display "Ball"
+    ellipse 10,30 50,70 fill red
+motion "Slow"
+    target "Ball" to 350,30
+    time = "5"
+calculation "After"
+    script
+        Note("went on")
+)");
+    EXPECT_EQ(piece.Play("wait 100\nkey x\nwait 100\nkey CtrlQ\nwait 9000\n"), "");
+}
+
 TEST(Fields, AreEditedByPointerAndPresetByScripts) {
     PlayedPiece piece(R"(
 piece "P"
@@ -104,6 +264,37 @@ interaction "I"
         "<a><six two><six two!>");
 }
 
+TEST(Fields, KeepWhatWasTypedIntoThemDuringACall) {
+    const std::string visit = "wait 100\nclick 6,12\nwait 600\nclick 6,212\nwait 600\n";
+    for (const char* erased : {"listed", "everything"}) {
+        PlayedPiece piece(std::string(R"(
+piece "P"
+    resumes
+style "default" font "Courier New" size 15
+style "hot" hot click
+calculation "Before"
+    script
+        PresetEntry := "your name"
+interaction "I"
+    field = 20 120 220 140
+    text 0,0 300,100 "<hot: calls \"Word\">x"
+    calculation "*" text_entry
+        any_text
+        script
+            Note("<" ^ EntryText ^ ">")
+framework "Glossary"
+    list entry
+        erase "First"
+            erases = )") + erased +
+                          R"(
+    display "Word"
+        text 0,200 300,230 "<hot: exit_framework>x"
+)");
+        EXPECT_EQ(piece.Play("wait 100\ntype bob\n" + visit + "type by\n"), "") << erased;
+        EXPECT_EQ(piece.Play(visit + "key Enter\nwait 100\n"), "<bobby>") << erased;
+    }
+}
+
 TEST(Fields, TakeNoMoreThanFits) {
     PlayedPiece piece(R"(
 piece "P"
@@ -116,7 +307,7 @@ interaction "I"
     EXPECT_EQ(piece.Play("wait 100\ntype MMMMMMMMMMMMMMMM\nkey Enter\nwait 100\n"), "1");
 }
 
-TEST(Fields, ShareTheClipboardWithScripts) {
+TEST(Fields, AreCutAndPastedIntoWhileTheyHaveTheKeyboard) {
     PlayedPiece piece(R"(
 piece "P"
 interaction "I"
@@ -131,29 +322,44 @@ interaction "I"
     EXPECT_EQ(piece.Play("wait 100\ntype ab\nkey ShiftHome\nwait 100\nkey F2\nwait 100\n"), "abab");
 }
 
-TEST(Fields, ShareTheClipboardWithOtherPrograms) {
+// As an Edit menu does it: taking a response, also that of another interaction, takes the keyboard from the field.
+TEST(Fields, ShareTheClipboardWithMenusAndOtherPrograms) {
     PlayedPiece piece(R"(
 piece "P"
+interaction "Edit"
+    calculation "Copy" menu
+        keys = "C"
+        perpetual
+        branch = return
+        script
+            TextCopy()
+    calculation "Paste" menu
+        keys = "V"
+        perpetual
+        branch = return
+        script
+            TextPaste()
 interaction "I"
-    calculation "" conditional
-        condition = "Key = \"F2\" & CharCount = 2 & TextCopy() = 0"
-        auto_match = while_true
-        branch = exit_interaction
-    calculation "never" text_entry
-interaction "J"
-    calculation "" conditional
-        condition = "Key = \"F3\" & TextPaste() = 0"
-        auto_match = while_true
+    field = 20 20 320 40
+    calculation "F2" keypress
+        script
+            TextCut()
+    calculation "*" text_entry
         branch = exit_interaction
         script
-            Note(EntryText)
-    calculation "never" text_entry
+            Note(EntryText ^ ".")
+calculation "After"
+    script
+        TextPaste()
+        Note(EntryText@"I")
+wait "Stay"
+    ends_by_click
 )");
-    EXPECT_EQ(
-        piece.Play("clipboard\nwait 100\ntype é!\nkey ShiftHome\nwait 100\nkey F2\nwait 100\nclipboard\n"
-                   "copy no #1 für\nkey F3\nwait 100\n"),
-        "no #1 f\xFCr");
-    EXPECT_EQ(piece.output(), "clipboard \"\"\nclipboard \"é!\"\n");
+    EXPECT_EQ(piece.Play("wait 100\ntype é!\nkey ShiftHome\nkey CtrlC\nwait 100\nclipboard\ncopy no #1 für \n"
+                         "key Home\nkey CtrlV\nwait 100\nkey ShiftEnd\nkey F2\nwait 100\nclipboard\n"
+                         "type a\nkey CtrlV\nkey CtrlV\nwait 100\nkey Enter\nwait 100\n"),
+              "a\xE9!\xE9!.a\xE9!\xE9!");
+    EXPECT_EQ(piece.output(), "clipboard \"é!\"\nclipboard \"é!\"\n");
 }
 
 }  // namespace

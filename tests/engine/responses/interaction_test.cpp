@@ -203,6 +203,9 @@ interaction "Colours"
 TEST(Interactions, TellScriptsOfTheirResponses) {
     PlayedPiece piece(R"(
 piece "P"
+calculation "Before"
+    script
+        Note(TimeInInteraction@"I" ^ " ")
 interaction "I"
     calculation "Spot" hot_spot
         area = 10 20 50 80
@@ -216,7 +219,7 @@ interaction "I"
             BranchPath := 7
             Note(BranchPath)
 )");
-    EXPECT_EQ(piece.Play("wait 1000\nclick 20,30\nwait 2000\nkey j\nwait 100\n"), "y2 10,60 1010 22 22");
+    EXPECT_EQ(piece.Play("wait 1000\nclick 20,30\nwait 2000\nkey j\nwait 100\n"), "0 y2 10,60 1010 22 22");
 }
 
 constexpr std::string_view kTracked = R"(

@@ -157,6 +157,20 @@ wait ""
     EXPECT_EQ(piece.Shot("a.png").At(10, 20), 0xFFFFFFu) << "the black frame, inverted";
 }
 
+TEST(Display, InvertingInkStaysWhenAButtonComesUnderIt) {
+    PlayedPiece piece(R"(piece "Round"
+display "Above"
+    rectangle 0,0 100,100 fill black ink inverse
+interaction "Below"
+    layer = "-1"
+    map "Continue" button
+        area = 20 20 120 50
+        definition = 1
+)");
+    piece.Play("wait 100\nshot a.png\n");
+    EXPECT_EQ(piece.Shot("a.png").At(22, 35), 0x000000u) << "where the button has nothing to draw";
+}
+
 TEST(Display, AMenuBarOnAFullScreenKeepsItsCaptionOutOfSight) {
     PlayedPiece piece(R"(piece "Full"
     size = screen

@@ -68,6 +68,16 @@ TEST(Motion, FarPastItsEndsTheObjectIsOutOfSight) {
     EXPECT_EQ(piece.Shot("a.png").Count(kBlue), 0);
 }
 
+TEST(Motion, PutsTheCentreOfAnOddSizeOnThePoint) {
+    auto move = [](const std::string& to) {
+        return "motion \"M\"\n    target \"Odd\"\n    x = \"" + to + "\"\n    y = \"" + to + "\"\n" +
+               Calculation(R"(Note(DisplayX@"Odd" ^ "," ^ DisplayY@"Odd" ^ " "))");
+    };
+    PlayedPiece piece("piece \"P\"\ndisplay \"Odd\"\n    rectangle -60,-60 -29,-29 fill red\n" + move("100") +
+                      move("-100") + move("101"));
+    EXPECT_EQ(piece.Play("wait 200\n"), "100,100 -100,-100 101,101 ");
+}
+
 TEST(Motion, ChangesItsTimeOnTheWay) {
     std::string noteNearly = Calculation(R"(Note(Round(DisplayX@"B" / 10) ^ "/" ^ Moving@"B" ^ " "))");
     PlayedPiece piece(WithBlock(kFollowsV + "    time = \"t\"\n" + Calculation("v := 100") + Wait("2.5") +
@@ -141,6 +151,25 @@ wait ""
     EXPECT_NEAR(half.Count(kRed), 7850, 2500);
     EXPECT_EQ(half.Count(kRed) + half.Count(kBlue), 300 * 300);
     EXPECT_EQ(piece.Shot("done.png").Count(kBlue), 300 * 300);
+}
+
+TEST(Transitions, AZoomShowsWhatTheObjectShows) {
+    const std::string zoom = "    transition = zoom_from_line\n    transition_time = \"2\"\n" + kAwaitKey;
+    auto halfWay = [&](const std::string& picture) {
+        PlayedPiece piece("piece \"Zoom\"\n    background = u32 0x00FF00\nvariable v = 42\ndisplay \"D\"\n" +
+                          picture + zoom);
+        piece.Play("wait 1200\nshot half.png\n");
+        return piece.Shot("half.png");
+    };
+    const ShotPicture half = halfWay(R"(
+    rectangle 60,40 340,260 fill 0x0000FF ink erase
+    text 60,100 340,130 "{v} points"
+)");
+    EXPECT_TRUE(half == halfWay(R"(
+    rectangle 60,40 340,260 fill 0x00FF00
+    text 60,100 340,130 "42 points"
+)"));
+    EXPECT_GT(half.Count(0), 50);
 }
 
 TEST(Transitions, APatternLiesAlikeWhereverTheWindowStands) {

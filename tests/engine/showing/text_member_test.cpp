@@ -73,6 +73,55 @@ calculation "Tell"
     EXPECT_EQ(piece.Play("wait 100\ndouble 18,34\n" + end), "three|three|2");
 }
 
+// Shown anew by a script, it has values that its triggers have not seen.
+TEST(TextMember, AValueFollowsItsVariableAfterBeingShownAnew) {
+    PlayedPiece piece(Piece("", R"(
+display "Count"
+    updates_variables
+    text 10,10 130,34 "{n}"
+interaction "Ask"
+    calculation "a" keypress
+        script
+            repeat with n := 1 to 5
+                DisplayIcon(IconID@"Count")
+            end repeat
+            n := 0
+)"));
+    piece.Play("wait 100\nkey a\nwait 100\nshot zero.png\nkey a\nwait 100\nshot again.png\n");
+    EXPECT_TRUE(piece.Shot("again.png") == piece.Shot("zero.png"));
+}
+
+TEST(TextMember, AnUnderlineRunsEvenlyThroughAJustifiedLineOfSmoothText) {
+    PlayedPiece piece(Piece("style \"lined\" font \"Times New Roman\" size 24 underline justified\n", R"(
+display "Page"
+    text 20,20 320,140 smooth style "lined" "These are some words that fill several lines"
+wait "Look"
+    ends_by_key
+)"));
+    piece.Play("wait 100\nshot a.png\n");
+    const ShotPicture shot = piece.Shot("a.png");
+    int even = 0;  // rows of one colour that is not the ground's
+    for (int y = 20; y < 60; ++y) {
+        const uint32_t color = shot.At(100, y);
+        even += color != 0xFFFFFF && shot.Count(color, {22, y, 318, y + 1}) == 296;
+    }
+    EXPECT_GT(even, 0);
+}
+
+TEST(TextMember, LowScrollingTextHasRoomForItsArrows) {
+    PlayedPiece piece(Piece("", R"(
+display "Page"
+    text 10,10 130,20 ink opaque scrolls "1\r2\r3\r4"
+interaction "Ask"
+    keypress "a"
+)"));
+    piece.Play(
+        "wait 100\nshot top.png\nclick 122,34\nwait 100\nshot below.png\nclick 122,16\nwait 100\nshot "
+        "up.png\n");
+    EXPECT_FALSE(piece.Shot("below.png") == piece.Shot("top.png"));
+    EXPECT_TRUE(piece.Shot("up.png") == piece.Shot("top.png"));
+}
+
 TEST(TextMember, OldScrollBarsLastUntilTheRestart) {
     const std::string page = R"(
 display "Page"

@@ -8,10 +8,10 @@
 
 #include "player/core/checksum.h"
 #include "player/core/item_list.h"
+#include "player/engine/presentation/sequences.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/score.h"
-#include "player/engine/state/sequences.h"
 #include "player/engine/state/timing.h"
 #include "player/store/records/record_file.h"
 #include "tests/engine/piece_run.h"
@@ -132,8 +132,8 @@ TEST(RunState, AllModulesGoOnWhereTheyWere) {
     ChangeBranchData(decision).eraseList.Add(42 << 2);
     ChangeBranchData(decision).count = 70000;
     IconRunStateSet(decision, IconField::kTimesTaken, 200);
-    unsigned counter = CurrentSequenceNumber();
-    FreeSequenceRange(counter + 3, counter + 9);
+    unsigned free = NextSequenceNumber(), counter = NextSequenceNumber() + 1;
+    FreeSequenceRange(free, free);
     QueueTask(TaskKind::kSave, 0, 1, 60000);
     PieceRun::Assign("TotalCorrect", 700);
     PieceRun::Assign("TotalWrong", 300);
@@ -141,7 +141,7 @@ TEST(RunState, AllModulesGoOnWhereTheyWere) {
     PieceRun::Wait(5000);
 
     ASSERT_EQ(SaveRecordSession(false), ErrorCode::kOk);
-    uint32_t elapsed = TimerElapsed(BranchDataOf(decision).timerA);
+    uint32_t elapsed = TimerElapsed(BranchDataOf(decision).timeInIcon);
     CloseRecordSession();
     EXPECT_EQ(IconRunStateGet(decision, IconField::kTimesTaken), 0u);
     platform::AdvanceRehearsalClock(3600000);  // another day
@@ -153,11 +153,11 @@ TEST(RunState, AllModulesGoOnWhereTheyWere) {
     EXPECT_EQ(PieceRun::Value("long"), "a text that needs a record");
     EXPECT_TRUE(BranchDataOf(decision).eraseList.Contains(42 << 2));
     EXPECT_EQ(BranchDataOf(decision).count, 65535u);
-    EXPECT_NEAR(TimerElapsed(BranchDataOf(decision).timerA), elapsed, 100);
+    EXPECT_NEAR(TimerElapsed(BranchDataOf(decision).timeInIcon), elapsed, 100);
     EXPECT_EQ(IconRunStateGet(decision, IconField::kTimesTaken), 200u);
     EXPECT_EQ(IconRunStateGet(decision, IconField::kLeft), 1u);
     EXPECT_EQ(CurrentSequenceNumber(), counter);
-    EXPECT_TRUE(SequenceIsFree(counter + 9) && !SequenceIsFree(counter + 10));
+    EXPECT_TRUE(SequenceIsFree(free) && !SequenceIsFree(free + 1));
     EXPECT_TRUE(HasEngineTask(TaskKind::kSave, 0, 1));
     EXPECT_EQ(PieceRun::Value("PercentCorrect"), "70");
     EXPECT_EQ(GetIconLogDepth(), 5);
@@ -243,9 +243,12 @@ TEST(RunState, ButAPieceMayBringItsIconFlags) {
 }
 
 TEST(Score, KeepsItsCountersInTheirRange) {
-    PieceRun run("piece \"Score\"\n");
+    PieceRun run("piece \"Score\"\ninteraction \"Ask\"\n    keypress \"a\"\n        judgement = correct\n");
     PieceRun::Assign("TotalCorrect", 65535);
     PieceRun::Assign("TotalWrong", 1);
+    CountJudgedResponse(PieceRun::Icon("Ask"), PieceRun::Icon("a"));
+    EXPECT_EQ(PieceRun::Value("TotalCorrect"), "65535");
+    EXPECT_EQ(PieceRun::Value("JudgedResponses"), "1");
     EXPECT_EQ(PieceRun::Value("PercentCorrect"), "99");
     PieceRun::Assign("TotalCorrect", -5);
     EXPECT_EQ(PieceRun::Value("TotalCorrect"), "0");
@@ -313,7 +316,53 @@ TEST_F(Sessions, GoOnAtTheSameIcon) {
     Make(std::string(kLogged) + "calculation \"More\"\n    script\n        n := 5\n");
     Play("wait 500\nkey a\nwait 500\n");
     EXPECT_EQ(Log(), "start next 12 start next 11 ");
-    EXPECT_TRUE(player.Has("c/WINDOWS/Q6W_DATA/LESSON.bak"));
+    Make(kLogged);
+    Play("wait 500\nkey a\nwait 500\n");
+    EXPECT_EQ(Log(), "start next 12 start next 11 ") << "the old version still stands at its last wait";
+}
+
+// Their records have one name, and each piece finds its own again.
+TEST_F(Sessions, PiecesOfOneNameKeepApart) {
+    auto counting = [](const std::string& course, const std::string& more) {
+        return "piece \"Course\"\n    resumes\nvariable n\n" + more +
+               "interaction \"\"\n    calculation \"l\" keypress\n        script\n            n := n + 1\n"
+               "            AppendExtFile(\"C:\\\\LOG.TXT\", \"" +
+               course + " \" ^ n ^ \";\")\n";
+    };
+    Make(counting("math", ""), "c/A/COURSE.Q6R");
+    Make(counting("folk", ""), "c/B/COURSE.Q6R");  // of the same length
+    Make(counting("french", "variable other\n"), "c/C/COURSE.Q6R");
+    for (const char* folder : {"A", "A", "B", "C", "A", "B", "C"})
+        Play("wait 200\ntype l\nwait 200\n", std::string("c/") + folder + "/COURSE.Q6R");
+    EXPECT_EQ(Log(), "math 1;math 2;folk 1;french 1;math 3;folk 2;french 2;");
+}
+
+// So do those of a piece that keeps none, and is left only for a while.
+TEST_F(Sessions, AReturnFindsThePieceThatWasLeft) {
+    Make(R"(
+piece "Main"
+calculation "Go"
+    script
+        AppendExtFile("C:\\LOG.TXT", "main ")
+        JumpFileReturn("UNIT1\\MAIN")
+calculation "Back"
+    script
+        AppendExtFile("C:\\LOG.TXT", "back ")
+wait "W"
+    ends_by_key
+)",
+         "c/MAIN.Q6R");
+    Make(R"(
+piece "Unit"
+    resumes
+calculation "Unit"
+    script
+        AppendExtFile("C:\\LOG.TXT", "unit ")
+        QuitRestart(0)
+)",
+         "c/UNIT1/MAIN.Q6R");
+    Play("wait 500\n", "c/MAIN.Q6R");
+    EXPECT_EQ(Log(), "main unit back ");
 }
 
 TEST_F(Sessions, LeaveTheRecordsOfANewerPlayerAlone) {
@@ -357,6 +406,12 @@ TEST_F(Sessions, KeepTheirRecordsWhereTheSettingsSay) {
                  "[Directory]\r\nRecordsLocation=C:\\ALL\r\n[LESSON]\r\nRecordsLocation=C:\\OWN\\\r\n");
     Play();
     EXPECT_TRUE(player.Has("c/OWN/LESSON.rec"));
+}
+
+TEST_F(Sessions, SayThatTheDriveForTheRecordsIsMissing) {
+    Make(kLogged);
+    player.Write("c/WINDOWS/Q6W.INI", "[Directory]\r\nRecordsLocation=Q:\\ALL\r\n");
+    EXPECT_NE(Play().find("Q:\\ALL\\LESSON.rec"), std::string::npos);
 }
 
 // A disk that is full, or nearly.

@@ -65,8 +65,23 @@ TEST_F(Tasks, MayAddRemoveAndWaitWhileTheyRun) {
     EXPECT_EQ(told.back(), 's') << "nothing behind it in that pass";
 }
 
+TEST_F(Tasks, KeepTheirIntervalWhenAnotherTakesLong) {
+    AddTask(
+        [&] {
+            platform::AdvanceRehearsalClock(500);
+            AddTaskAt(0, Tell('a'), 1000, kMediaTasks);
+            return TaskAnswer::kRemove;
+        },
+        1, kMediaTasks);
+    Pass(0);
+    EXPECT_EQ(told, "");
+    Pass(1000);
+    EXPECT_EQ(told, "a");
+}
+
 TEST_F(Tasks, AreDueWhenTheClockGoesBack) {
     AddTaskAt(0, Tell('a'), 1000, kMediaTasks);
+    Pass(0);
     platform::StartRehearsalClock(0x800000);
     Pass(0);
     EXPECT_EQ(told, "a");

@@ -1,18 +1,23 @@
 // Triggers tell when an expression has another value; sync points are icons that wait for one.
 #include "player/engine/state/triggers.h"
 
+#include <gmock/gmock.h>
+
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/records_file.h"
-#include "player/engine/state/sync_points.h"
+#include "player/engine/state/score.h"
 #include "player/engine/walk/executors.h"
 #include "player/engine/walk/jumps.h"
+#include "player/engine/walk/sync_points.h"
+#include "player/script/language/variable_table.h"
 #include "player/script/values/script_object.h"
 #include "tests/engine/piece_run.h"
 
 namespace player {
 namespace {
 
-constexpr uint16_t kSum = 1040, kLarge = 1041, kScore = 1042, kClock = 1043, kConstant = 1044;
+constexpr uint16_t kSum = 1040, kLarge = 1041, kScore = 1042, kClock = 1043, kConstant = 1044,
+                   kLearner = 1045;
 
 constexpr std::string_view kPiece = R"(
 piece "Triggers"
@@ -26,6 +31,7 @@ display "A"
     expression 1042 = "TotalCorrect"
     expression 1043 = "SystemSeconds > 20000"
     expression 1044 = "1 + 1"
+    expression 1045 = "FirstName ^ Checked"
 display "B"
     expression 1040 = "v * 10"
 movie "M"
@@ -90,13 +96,15 @@ TEST_F(Triggers, TellOfNewValuesOnly) {
 
 TEST_F(Triggers, LookAgainAfterEventsAndAfterATime) {
     AttachIconTrigger(TriggerKind::kMotion, a, kScore);
-    PieceRun::Assign("TotalCorrect", 3);
+    EXPECT_EQ(After("TotalCorrect", 3), "A2=3 ") << "a script may set the score";
+    ResetScore();
+    EXPECT_EQ(Told(), "");
+    RunPendingTriggers();
+    EXPECT_EQ(Told(), "A2=0 ");
     RaiseEvent(EngineEvent::kDecision);
     EXPECT_FALSE(TriggersArePending()) << "nobody listens for that";
     RaiseEvent(EngineEvent::kInteraction, movie);
-    EXPECT_EQ(Told(), "");
-    RunPendingTriggers();
-    EXPECT_EQ(Told(), "A2=3 ");
+    EXPECT_TRUE(TriggersArePending());
     PieceRun::Assign("TotalCorrect", 4);
     RaiseIconEvent(EngineEvent::kInteraction, 0);
     EXPECT_EQ(Told(), "A2=4 ") << "at once";
@@ -107,6 +115,14 @@ TEST_F(Triggers, LookAgainAfterEventsAndAfterATime) {
     platform::AdvanceRehearsalClock(20000000);
     PieceRun::Wait(600);
     EXPECT_EQ(Told(), "A3=1 ");
+}
+
+TEST_F(Triggers, FollowWhatScriptsAssignToThePlayersVariables) {
+    AttachIconTrigger(TriggerKind::kMotion, a, kLearner);
+    EXPECT_EQ(After("UserName", "Miller, ann"), "A5=Ann0 ");
+    SetVariable(a, 0, VariableId("Checked"), 1);
+    RunPendingTriggers();
+    EXPECT_EQ(Told(), "A5=Ann1 ");
 }
 
 TEST_F(Triggers, MayBeAttachedAndDroppedByHandlers) {
@@ -137,12 +153,19 @@ TEST_F(Triggers, ComeBackWithTheRun) {
     EXPECT_EQ(After("v", 5), "A0=6 B0=50! ") << "what they showed before is not known any more";
 }
 
-TEST_F(Triggers, AreAsManyAsCanBeSaved) {
-    uint32_t attached = 0;
-    while (attached < 2000 && AttachIconTrigger(TriggerKind::kMotion, a, kSum, 0, attached + 1)) ++attached;
-    EXPECT_GT(attached, 450u);
-    EXPECT_LT(attached, 700u);
-    EXPECT_EQ(SaveRecordSession(true), ErrorCode::kOk);
+// Motions and sounds leave theirs behind in each page of a course.
+TEST_F(Triggers, WorkHoweverManyThereAre) {
+    FileSpec records("C:\\T.REC");
+    CloseRecordSession();
+    ASSERT_EQ(NewRecordSession(&records), ErrorCode::kOk);
+    for (uint32_t earlier = 1; earlier <= 2000; ++earlier)
+        ASSERT_TRUE(AttachIconTrigger(TriggerKind::kMotion, a, kSum, 0, earlier));
+    ASSERT_TRUE(AttachIconTrigger(TriggerKind::kDisplay, b, kSum));
+    EXPECT_THAT(After("v", 5), testing::EndsWith(" B0=50 "));
+    ASSERT_EQ(SaveRecordSession(true), ErrorCode::kOk);
+    CloseRecordSession();
+    ASSERT_EQ(OpenRecordSession(records, false), ErrorCode::kOk);
+    EXPECT_THAT(After("v", 6), testing::EndsWith(" B0=60 "));
 }
 
 TEST(WithinTriggers, FollowJumpsAndCalls) {
@@ -231,16 +254,6 @@ TEST_F(Triggers, SyncPointsTellTheirMovieWhenTheyAreDone) {
     SetIconExecutor(kMovieIcon, nullptr);
     EXPECT_EQ(Told(), "Timed");
     EXPECT_EQ(KernelCurrentIcon(), movie);
-}
-
-TEST_F(Triggers, SyncLevelsCountEvenWhenThereAreTooMany) {
-    for (int level = 1; level <= 12; ++level) EXPECT_EQ(SyncPush(), level <= 10);
-    for (int level = 1; level <= 12; ++level) EXPECT_TRUE(SyncPop());
-    EXPECT_FALSE(SyncPop());
-    // A piece that was saved while a child ran comes back without levels.
-    ChangeBranchData(movie).value = PieceRun::Icon("Timed");
-    EXPECT_EQ(SyncNextChild(movie), PieceRun::Icon("Conditional"));
-    EXPECT_EQ(SyncNextChild(movie), 0u);
 }
 
 }  // namespace

@@ -120,18 +120,5 @@ TEST(Calls, OfAResponseReturnToWhereItWasTaken) {
     EXPECT_EQ(KernelState(), kStateEnter);
 }
 
-TEST(Plans, LeaveIconsUpToAStopAndTellOfACallThere) {
-    PieceRun piece(kResponses);
-    piece.Run();
-    NodeId help = PieceRun::Icon("Help");
-    JumpToIcon(help);
-    ExitEnd end = ExitSteps(help, 0, PieceRun::Icon("I"), 0);
-    EXPECT_EQ(end.icon, help);
-    EXPECT_TRUE(end.wasCalled);
-    end = ExitSteps(help, 0, kRootIcon, 0);
-    EXPECT_EQ(end.icon, PieceRun::Icon("W")) << "the way out leads through the caller";
-    EXPECT_FALSE(end.wasCalled);
-}
-
 }  // namespace
 }  // namespace player

@@ -4,8 +4,8 @@
 
 #include "platform/system/clock.h"
 #include "player/engine/responses/keys.h"
-#include "player/engine/state/clocks.h"
 #include "player/engine/state/misc_state.h"
+#include "player/engine/walk/clocks.h"
 #include "player/engine/walk/executors.h"
 #include "tests/engine/piece_run.h"
 

@@ -25,6 +25,24 @@ calculation "Ask"
         "70,50 200x100 640 20,30 100 0 25");
 }
 
+TEST(ScriptRows, AWindowInSightTakesTheScreenWithIt) {
+    PlayedPiece piece(R"(piece "Demo"
+    size = own
+    window = i16 -1000 -1000 400 300
+calculation "Resize"
+    script
+        ResizeWindow(500, 400)
+        Note(ScreenWidth ^ "x" ^ ScreenHeight)
+        MoveWindow(0, 0)
+        ResizeWindow(800, 600)
+        Note(" " ^ ScreenWidth ^ "x" ^ ScreenHeight)
+        ResizeWindow(32767, 32767)
+        Note(" " ^ WindowWidth ^ "x" ^ WindowHeight)
+        Quit()
+)");
+    EXPECT_EQ(piece.Play("wait 300\n"), "640x480 800x600 4096x4096");
+}
+
 TEST(ScriptRows, ReadWhatIconsStore) {
     PlayedPiece piece(R"(piece "Demo"
 calculation "Ask"

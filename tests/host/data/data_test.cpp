@@ -28,7 +28,7 @@ class DataTest : public HostTest {
         return file;
     }
     static std::string PathOf(IZelFile& file) {
-        char path[260] = "";
+        char path[kZelPathSize] = "";
         EXPECT_EQ(file.GetSysSpec(path, sizeof(path)), ZelError::kOk);
         return path;
     }
@@ -189,8 +189,10 @@ TEST_F(DataTest, AFileObjectNamesFilesAndFolders) {
     }
     const auto file = File("C:\\A");
     EXPECT_EQ(file->SetSpec(nullptr, "A\\B"), ZelError::kBadArgument);
-    EXPECT_EQ(file->SetSysSpec(std::string(260, 'x').c_str(), 0), ZelError::kBadPath);
+    EXPECT_EQ(file->SetSysSpec(std::string(kZelPathSize, 'x').c_str(), 0), ZelError::kBadPath);
     EXPECT_EQ(PathOf(*file), "C:\\A");
+    const std::string longPath = "C:\\" + std::string(300, 'x');
+    EXPECT_EQ(PathOf(*File(longPath.c_str())), longPath);
     EXPECT_EQ(file->SetSpec(File("C:\\").get(), "NAME"), ZelError::kOk);
     EXPECT_EQ(PathOf(*file), "C:\\NAME");
     EXPECT_EQ(file->IsSameFile(File("c:\\name").get()), ZelError::kOk);

@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include "modlets/common/file_class.h"
+#include "player/core/settings.h"
 #include "player/host/registry/folder_scan.h"
 #include "tests/host/host_fixture.h"
 #include "tests/host/modlets/probe.h"
@@ -64,6 +65,17 @@ TEST_F(RegistryTest, ANewerFileRegistersAgainAnOlderOneDoesNot) {
     Restart();
     EXPECT_EQ(PlugInCount(), 0u);
     EXPECT_EQ(EntryCount(), 0u);
+}
+
+TEST_F(RegistryTest, AFileThatIsNoLibraryLeavesALineInTheLog) {
+    InitSettingsFile(false);
+    ASSERT_TRUE(WriteSetting("Debug", "ShowErrors", "yes"));
+    ASSERT_TRUE(WriteText("D:\\MODLETS\\Old.k16", "MZ, of the old machine"));
+    ASSERT_EQ(Start(), ZelError::kOk);
+    const std::string log = TextOf(platform::WindowsFolder() + "\\Q6W.LOG");
+    const size_t line = log.find("+++ Modlet: D:\\MODLETS\\Old.k16");
+    ASSERT_NE(line, std::string::npos) << log;
+    EXPECT_EQ(log.find("+++", line + 1), std::string::npos) << log;
 }
 
 TEST_F(RegistryTest, OnlyPlugInFilesUpToFiveFoldersDeepCount) {

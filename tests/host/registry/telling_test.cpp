@@ -3,8 +3,8 @@
 
 #include "platform/controls/dialogs.h"
 #include "platform/system/clock.h"
+#include "player/host/registry/player_classes.h"
 #include "player/host/registry/session.h"
-#include "player/host/services/player_classes.h"
 #include "player/ui/progress.h"
 #include "tests/platform/test_screen.h"
 #include "zel/implement.h"

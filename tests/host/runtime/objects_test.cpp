@@ -1,7 +1,7 @@
 #include <cstring>
 
+#include "player/host/registry/object_state.h"
 #include "player/host/runtime/dictionary.h"
-#include "player/host/runtime/object_state.h"
 #include "tests/host/host_fixture.h"
 #include "zel/assets.h"
 #include "zel/services.h"

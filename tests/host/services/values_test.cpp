@@ -95,6 +95,21 @@ TEST_F(ValueTest, AScriptSeesWhatIsDoneToItsList) {
     EXPECT_EQ(list.object()->ElementCount(), 6);
 }
 
+// A plug-in may release a byte copy, or hand the same value over twice.
+TEST_F(ValueTest, AReleasedValueNamesNothing) {
+    for (const ScriptValue& value : {ScriptValue("text"), ScriptValue(1.5)}) {
+        ZelMMValue* const cell = Cell(value);
+        ZelMMValue copy = *cell;
+        EXPECT_EQ(ValueToString(ZelValueTake(copy)), ValueToString(value));
+        double number = 1;
+        EXPECT_EQ(values_->ValueGetFloat(cell, &number), ZelError::kBadArgument);
+        char* text = nullptr;
+        EXPECT_EQ(values_->ValueLockText(cell, &text), ZelError::kNotAString);
+        EXPECT_EQ(values_->ValueDuplicate(cell), ZelError::kBadArgument);
+        EXPECT_EQ(values_->ValueRelease(cell), ZelError::kOk);
+    }
+}
+
 TEST_F(ValueTest, PropertyListsGoByNameAndByPosition) {
     const auto lists = Service<IZelHostPropList>();
     ZelMMValue *const list = Cell(), *const name = Cell(), *const value = Cell();

@@ -101,6 +101,7 @@ TEST_F(ImageServices, TheReceptorChoosesWhatAnImageCanHold) {
     }
     EXPECT_EQ(receptor_->BeginPixels({.height = 1, .width = 1, .type = kRgba}), ZelError::kUnsupportedFormat);
     EXPECT_EQ(receptor_->BeginPixels(Format(kRgb, 65500, 65500)), ZelError::kNoMemory);
+    EXPECT_EQ(receptor_->BeginPixels(Format(kIndexed, 16000, 16000)), ZelError::kNoMemory);
 
     const uint8_t pixel[3] = {};
     ASSERT_EQ(receptor_->BeginPixels(Format(kRgb, 900, 2)), ZelError::kOk);

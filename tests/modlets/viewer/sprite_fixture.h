@@ -31,7 +31,11 @@ class SpriteTest : public ViewerTest {
     ZelError Set(const char* name, const ZelMMValue& value) { return asset_->SetProp(Symbol(name), &value); }
     ZelError Reload(const char* path, std::string_view bytes) {
         WriteText(path, bytes);
-        return Set("filename", {ZelMMValue::kString, reinterpret_cast<intptr_t>(path)});
+        ZelMMValue name;
+        EXPECT_EQ(player::ZelValueFromText(path, name), ZelError::kOk);
+        const ZelError error = Set("filename", name);
+        player::ZelValueClear(name);
+        return error;
     }
     void Send(ZelSpriteEvent event) {
         EXPECT_EQ(actor_->Event({.event = event, .cursor = {}}, {}, nullptr), ZelError::kOk);

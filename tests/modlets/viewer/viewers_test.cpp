@@ -152,7 +152,8 @@ TEST_F(Viewers, AMetafileFillsItsFrame) {
         {"", {0, 0, 480, 640}},
         {Placeable(0, 0, 100, 50, 0), {0, 0, 480, 640}},
         {Placeable(0, 0, 100, 50, 96), {0, 0, 50, 100}},
-        {Placeable(-300, 150, -240, 180, 1440), {10, -20, 12, -16}}};
+        {Placeable(-300, 150, -240, 180, 1440), {10, -20, 12, -16}},
+        {Placeable(-300, 180, -240, 150, 1440), {10, -20, 12, -16}}};  // upside down
     for (const auto& [header, frame] : frames) {
         ASSERT_EQ(Load("A.WMF", header + HalfFilled(0, kRed)), ZelError::kOk);
         EXPECT_EQ(natural_, frame);

@@ -6,6 +6,7 @@
 
 #include "platform/controls/control_edit_text.h"
 #include "platform/drawing/art.h"
+#include "platform/system/codepage.h"
 #include "platform/windows/clipboard.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/screen.h"
@@ -264,6 +265,25 @@ TEST_F(DialogTest, EditFieldTypesSelectsAndLimits) {
     EXPECT_EQ(GetWindowText(field), "one") << "a single line takes a single line";
 }
 
+TEST_F(DialogTest, EditFieldKeepsCharactersOfTwoBytesWhole) {
+    SetCodePage(932);
+    WindowId dialog = Show({{"edit", "", 11, kTab | kEsAutoHScroll, 0, 0, 60, 12}});
+    WindowId field = GetDlgItem(dialog, 11);
+    InputEvent fromInputMethod;
+    fromInputMethod.kind = InputEvent::kKeyDown;
+    fromInputMethod.text = "a\u8868\u30BD";
+    PutInput(fromInputMethod);
+    TestScreen::Key(kVkLeft);
+    TestScreen::Key(kVkBack);
+    screen.Run();
+    EXPECT_EQ(GetWindowText(field), "a\x83\\");
+    SendMessage(field, kEmLimitText, 4, 0);
+    SetClipboardText("\x95\\");
+    SendMessage(field, kWmPaste, 0, 0);
+    EXPECT_EQ(GetWindowText(field), "a\x83\\") << "half of it would have fitted";
+    SetCodePage(1252);
+}
+
 TEST_F(DialogTest, ProtectedFieldsKeepTheirText) {
     WindowId dialog = Show({{"edit", "fixed", 11, kTab | kEsReadOnly, 0, 0, 60, 12}});
     TestScreen::Type("x");
@@ -387,26 +407,24 @@ TEST_F(DialogTest, ComboBoxDropsChoosesAndTakesBack) {
     EXPECT_TRUE(IsWindow(dialog));
 }
 
-TEST_F(DialogTest, ScrollBarAsksItsParent) {
-    std::vector<std::pair<WParam, int>> asked;
-    onMessage = [&](WindowId, MessageNumber message, WParam wParam, LParam lParam) -> LResult {
-        if (message == kWmVScroll) asked.emplace_back(wParam, LowWord(lParam));
-        return 0;
-    };
-    WindowId dialog = Show({{"scrollbar", "", 11, kSbsVertical, 0, 0, 10, 80}});
-    WindowId bar = GetDlgItem(dialog, 11);
-    SetScrollRange(bar, 0, 100);
-    Rect place = GetWindowRect(bar);
-    TestScreen::Click({place.left + 4, place.bottom - 4});
+TEST_F(DialogTest, ListScrollsByItsBar) {
+    constexpr int kRows = 100, kOnArrow = 4;
+    WindowId dialog = Show({{"listbox", "", 11, kTab, 0, 0, 60, 80}});
+    WindowId list = GetDlgItem(dialog, 11);
+    for (int row = 0; row < kRows; ++row) SendMessage(list, kLbAddString, 0, TextIn("row"));
+    Rect place = GetWindowRect(list);
+    auto top = [&] { return SendMessage(list, kLbGetTopIndex, 0, 0); };
+    TestScreen::Click({place.right - kOnArrow, place.bottom - kOnArrow});
     screen.Run();
-    EXPECT_EQ(asked, (std::vector<std::pair<WParam, int>>{{kSbLineDown, 0}, {kSbEndScroll, 0}}));
-    asked.clear();
-    TestScreen::Press({place.left + 4, place.top + place.width() + 4});
-    TestScreen::Release({place.left + 4, place.bottom + 50});
+    EXPECT_EQ(top(), 1);
+    TestScreen::Press(
+        {place.right - kOnArrow, place.top + GetSystemMetrics(Metric::kVScrollWidth) + kOnArrow});
+    TestScreen::Release({place.right - kOnArrow, place.bottom + 50});
     screen.Run();
-    ASSERT_FALSE(asked.empty());
-    EXPECT_EQ(asked.front(), (std::pair<WParam, int>{kSbThumbTrack, 100}));
-    EXPECT_EQ(GetScrollPos(bar), 100);
+    const LResult dragged = top();
+    SendMessage(list, kLbSetTopIndex, kRows, 0);
+    EXPECT_GT(dragged, kRows / 2);
+    EXPECT_EQ(dragged, top()) << "the thumb is at the end";
 }
 
 // --- The box for a broken program ---

@@ -189,6 +189,31 @@ TEST_F(MenuTest, MenuGivesWayToADialogAndToTheEnd) {
     EXPECT_FALSE(IsWindow(window));
 }
 
+void Put(InputEvent::Kind kind, int virtualKey = 0) {
+    InputEvent event;
+    event.kind = kind;
+    event.virtualKey = virtualKey;
+    PutInput(event);
+}
+
+TEST_F(MenuTest, MenuClosesWhenAnotherProgramGetsTheKeyboard) {
+    screen.Then([] { Put(InputEvent::kDeactivate); });
+    TrackMenuByKey(window, 'F');
+    EXPECT_EQ(MarkedBarItem(window), -1);
+}
+
+TEST_F(MenuTest, AltOpensItUnlessTheDesktopTookThePointerMeanwhile) {
+    for (bool isTaken : {false, true}) {
+        sent.clear();
+        Put(InputEvent::kKeyDown, kVkMenu);
+        screen.Run();
+        if (isTaken) Put(InputEvent::kPointerLeft);
+        Put(InputEvent::kKeyUp, kVkMenu);
+        screen.Run();
+        EXPECT_EQ(sent.empty(), isTaken);
+    }
+}
+
 TEST_F(MenuTest, AnErrorMetWhileAMenuClosesIsNotSwallowed) {
     auto failsAtItsFrame = [](WindowId id, MessageNumber message, WParam wParam, LParam lParam) {
         if (message == kWmNcPaint) throw std::runtime_error("frame");

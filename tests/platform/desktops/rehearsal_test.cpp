@@ -7,6 +7,8 @@
 #include "platform/sound/sound.h"
 #include "platform/system/clock.h"
 #include "platform/system/programs.h"
+#include "platform/windows/input.h"
+#include "platform/windows/long_work.h"
 #include "platform/windows/screen.h"
 #include "tests/platform/window_fixture.h"
 
@@ -122,12 +124,40 @@ TEST_F(RehearsalTest, DialogsAreAnsweredByTheStepsThatAreForThem) {
     }
 }
 
+TEST_F(RehearsalTest, AStepWithATimeComesToAPlayerThatIsBusy) {
+    Start("after 900 close\nafter 500 move 40,30\nafter 400 click 30,30\nclick 9,9\nwait 5000");
+    static int worked = 0;
+    worked = 0;
+    SetBackgroundWork([](uint32_t) { ++worked; });
+    const uint32_t start = ClockMs();
+    Message message;
+    do {
+        ASSERT_TRUE(GetMessage(message));
+        DispatchMessage(message);
+    } while (message.message != kWmLButtonUp);  // of the step that waited until the player rested
+    Sleep(1000);
+    SetBackgroundWork(nullptr);
+    EXPECT_GE(worked, 10);
+    EXPECT_EQ(PointerPosition(), ClientToScreen(window_, {40, 30}));
+    EXPECT_TRUE(ClosingEventWaits());
+    for (auto [number, time] : {std::pair{kWmMouseMove, 400u},
+                                {kWmLButtonDown, 400u},
+                                {kWmLButtonUp, 450u},
+                                {kWmMouseMove, 500u}}) {
+        ASSERT_TRUE(PeekMessage(message, window_, kWmMouseMove, kWmLButtonUp, Peek::kRemove));
+        EXPECT_EQ(message.message, number);
+        EXPECT_NEAR(message.time - start, time, 10);
+    }
+    EXPECT_EQ(RunLoop(), 0);
+}
+
 TEST_F(RehearsalTest, WhatCannotBeDoneEndsTheRunWithStatus3) {
     ::testing::FLAGS_gtest_death_test_style = "threadsafe";
     const std::pair<const char*, const char*> cases[] = {
         {"dance 1,1", "line 1"},          {"wait soon", "line 1"},
         {"focus away", "line 1"},         {"\nclick 1000,1000", "line 2.*outside"},
         {"clipboard cat", "line 1"},      {"copy", "line 1"},
+        {"after 5 wait 3", "line 1"},     {"after soon close", "line 1"},
         {"key NoSuchKey", "no such key"}, {"screen /nowhere/a.png", "cannot be written"},
     };
     for (auto [steps, complaint] : cases) {

@@ -65,12 +65,14 @@ TEST_F(SdlDesktopTest, KeysBringTheirTextAndGoUpAsTheyWentDown) {
     PushKey(true, SDL_SCANCODE_KP_4, SDLK_KP_4, KMOD_NUM);
     PushText("4");
     PushKey(false, SDL_SCANCODE_KP_4, SDLK_KP_4, 0);
+    PushKey(true, SDL_SCANCODE_KP_5, SDLK_KP_5, KMOD_NUM | KMOD_MODE);  // no accent stands there
     EXPECT_TRUE(TakeKeys() == (std::vector<Key>{{true, 'A', "a", false},
                                                 {true, 219, "\u00B4", true},
                                                 {true, kVkCancel, "", false},
                                                 {false, kVkCancel, "", false},
                                                 {true, kVkNumpad0 + 4, "4", false},
-                                                {false, kVkNumpad0 + 4, "", false}}));
+                                                {false, kVkNumpad0 + 4, "", false},
+                                                {true, kVkNumpad0 + 5, "", false}}));
 }
 
 TEST(SdlKeysTest, EveryTypingKeyIsAKey) {
@@ -79,6 +81,7 @@ TEST(SdlKeysTest, EveryTypingKeyIsAKey) {
     EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_Q, SDLK_QUOTE, 0, 0}), 222) << "Dvorak";
     EXPECT_NE(VirtualKeyOf({SDL_SCANCODE_INTERNATIONAL3, 0xA5, 0, 0}), 0) << "Japanese";
     EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_LGUI, SDLK_LGUI, 0, 0}), 0);
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_KP_6, SDLK_KP_6, KMOD_NUM | KMOD_LSHIFT, 0}), kVkRight);
 }
 
 TEST(MagnifierTest, NoRowDropsOutAtOddSizes) {

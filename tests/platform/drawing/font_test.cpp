@@ -94,13 +94,12 @@ TEST(Fonts, SmoothingChangesThePictureAndNoWidth) {
 TEST(Fonts, FacesByName) {
     EXPECT_TRUE(IsFaceInstalled("tms rmn"));
     EXPECT_FALSE(IsFaceInstalled("a face that nobody has"));
-    const auto& faces = InstalledFaces();
-    EXPECT_TRUE(std::any_of(faces.begin(), faces.end(), [](const FaceInfo& face) {
-        return face.name == "Courier New" && face.fixedPitch;
-    }));
     FontRequest unknown = Request("a face that nobody has", -16);
     unknown.pitchAndFamily = 0x31;
     EXPECT_EQ(GetFont(unknown)->Advance('i'), GetFont(unknown)->Advance('M'));
+    for (const char* fixed : {"Lucida Console", "Monaco"}) {
+        EXPECT_EQ(GetFont(Request(fixed, -16))->Advance('i'), GetFont(Request(fixed, -16))->Advance('M'));
+    }
     // Symbol shows Greek letters.
     EXPECT_NE(GetFont(Request("Symbol", -16))->GlyphOf('S').coverage,
               GetFont(Request("Times New Roman", -16))->GlyphOf('S').coverage);

@@ -111,6 +111,25 @@ TEST(MetafileTest, RecordsPaintWhereTheyShould) {
             40,   0,    2,    0, 1, 0, 1, 1, 0,  0,  0,  0, 0, 0, 0, 0, 0, 0, 0, 0,  // 2 x 1 of 1 bit
             1,    0,    0x80, 0}}},
          {20, 10, 30, 15}},
+        {"a clip that moves",
+         {{kIntersectClip, {30, 30, 10, 10}}, {kOffsetClip, {5, -5}}, Paints(0, 0, 99, 99)},
+         {5, 15, 25, 35}},
+        {"changed entries of the palette",
+         {{kCreatePalette, {0x300, 2, 0, 0, 0, 0}},
+          {kSelectPalette, {1}},
+          {kResizePalette, {3}},
+          {kSetPaletteEntries, {2, 1, 255, 0}},
+          {kCreateBrush, {0, 2, 0x100, 0}},
+          {kSelectObject, {2}},
+          square},
+         {10, 10, 30, 30}},
+        {"a display's own bitmap of true colours",
+         {{kBitBlt, {0x20, 0xCC, 0, 0, 1, 2, 10, 10, 0, 2, 1, 6, 0x1801, 0, 0xFF, 0, 0xFF}}},
+         {10, 10, 11, 11}},
+        {"a display's own mask, in the colours for text and ground",
+         {{kSetTextColor, {255, 0}},
+          {kStretchBlt, {0x20, 0xCC, 1, 2, 0, 0, 5, 20, 10, 10, 0, 2, 1, 2, 0x0101, 0x80}}},
+         {20, 10, 30, 15}},
         {"a record that is too short ends it", {{kSaveState, {}, 2}, square}, {}},
         {"so does one that passes the end", {{kPatBlt, square.words, 10}}, {}},
     };
@@ -120,6 +139,17 @@ TEST(MetafileTest, RecordsPaintWhereTheyShould) {
         EXPECT_EQ(BoundsOf(Played(records), kRed), each.red) << each.what;
     }
     EXPECT_FALSE(Metafile::FromBytes(std::vector<uint8_t>(40, 'x')));
+    // A part that is drawn again shows the same as the whole.
+    const Surface part = OnWhite([&](Canvas& canvas) {
+        canvas.IntersectClip({5, 15, 20, 25});
+        Metafile::FromBytes(Stored({kRedBrush,
+                                    kSelectFirst,
+                                    {kIntersectClip, {30, 30, 10, 10}},
+                                    {kOffsetClip, {5, -5}},
+                                    Paints(0, 0, 99, 99)}))
+            ->Play(canvas);
+    });
+    EXPECT_EQ(BoundsOf(part, kRed), Rect(5, 15, 20, 25));
 }
 
 TEST(MetafileTest, TheFillModeDecidesAboutTheMiddleOfAStar) {
@@ -137,6 +167,14 @@ TEST(MetafileTest, TextTurnsAroundItsPoint) {
     const Rect level = inkAt(0);
     ASSERT_FALSE(level.empty());
     EXPECT_EQ(inkAt(900), Rect(level.top, 100 - level.right, level.bottom, 100 - level.left));
+}
+
+TEST(MetafileTest, JustifiedTextHasWiderBlanks) {
+    const Record text = {kTextOut, {5, 0x2048, 0x2048, 0x48, 50, 5}};  // "H H H"
+    auto inkOf = [&](const std::vector<Record>& records) { return BoundsOf(Played(records), kBlack); };
+    const Rect plain = inkOf({text});
+    EXPECT_EQ(inkOf({{kSetTextJustification, {2, 9}}, text}),
+              Rect(plain.left, plain.top, plain.right + 9, plain.bottom));
 }
 
 TEST(MetafileTest, WhatIsRecordedPlaysToTheSamePixels) {

@@ -4,9 +4,11 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <numbers>
 #include <thread>
 
 #include "platform/sound/sound_line.h"
@@ -149,39 +151,81 @@ TEST(PackedSound, WildBytesStayInsideTheirLimits) {
     EXPECT_EQ(sound->Decode(data).size(), frames * 4 * 20);
 }
 
-// SDL's own stand-in for a sound card writes what it is given into a file.
-TEST(CardLine, BringsTheSamplesToTheCard) {
-    std::string file = testing::TempDir() + "q6sound" + std::to_string(getpid());
-    setenv("SDL_AUDIODRIVER", "disk", 1);
-    setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
-    setenv("SDL_DISKAUDIODELAY", "1", 1);
-    ASSERT_TRUE(HasSoundCard());
-    auto line = OpenCardLine({.channels = 1, .bits = 8, .rate = 11025});
-    ASSERT_NE(line, nullptr);
-    line->SetVolume(65535, 0);
-    line->SetPaused(true);
-    line->Add(std::vector<uint8_t>(2000, 0xC0));
-    line->Add(std::vector<uint8_t>(2000, 0xC0));
-    EXPECT_EQ(line->FramesPlayed(), 0U);
-    line->SetPaused(false);
-    for (int i = 0; i < 5000 && line->FramesPlayed() < 4000; ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+// SDL's own stand-in for a sound card writes what it is given into a file, much faster than it would be played.
+class CardLine : public testing::Test {
+ protected:
+    static void SetUpTestSuite() {
+        setenv("SDL_AUDIODRIVER", "disk", 1);
+        setenv("SDL_DISKAUDIOFILE", file_.c_str(), 1);
+        setenv("SDL_DISKAUDIODELAY", "1", 1);
+        ASSERT_TRUE(HasSoundCard());
     }
-    EXPECT_EQ(line->FramesPlayed(), 4000U);
-    // The card writes on after the last sample; silence at the file's end shows that all is there.
-    std::vector<int16_t> samples;
-    for (int i = 0; i < 5000 && (samples.size() < 32000 || samples[samples.size() - 2] != 0); ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        // Only what is there now: the file may grow faster than it can be read.
-        std::vector<uint8_t> bytes(std::filesystem::file_size(file) / 4 * 4);
-        std::ifstream(file, std::ios::binary)
-            .read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
-        samples = Samples(bytes);
+    static void TearDownTestSuite() { std::filesystem::remove(file_); }
+
+    // What the card is given of a sound, left and right in turn. The sound comes in pieces of many sizes.
+    static std::vector<int16_t> Play(const SampleFormat& format, const std::vector<uint8_t>& sound) {
+        const auto line = OpenCardLine(format);
+        const size_t start = Written(), frames = sound.size() / format.frameSize();
+        line->SetPaused(true);
+        for (size_t at = 0, count = 1; at < frames; at += count, count = count * 7 % 2003) {
+            const auto first = sound.begin() + static_cast<ptrdiff_t>(at * format.frameSize());
+            const size_t size = std::min(count, frames - at) * format.frameSize();
+            line->Add({first, first + static_cast<ptrdiff_t>(size)});
+        }
+        EXPECT_EQ(line->FramesPlayed(), 0U);
+        line->SetPaused(false);
+        for (int i = 0; i < 5000 && line->FramesPlayed() < frames; ++i) Nap();
+        EXPECT_EQ(line->FramesPlayed(), frames);
+        const size_t end = Written() + 65536;  // what is written lies in a buffer for a while
+        for (int i = 0; i < 5000 && Written() < end; ++i) Nap();
+        std::vector<uint8_t> bytes(end - start);
+        std::ifstream file(file_, std::ios::binary);
+        file.seekg(static_cast<std::streamoff>(start));
+        file.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+        return Samples(bytes);
     }
-    line.reset();
-    std::filesystem::remove(file);
-    auto loud = [](int16_t sample) { return sample > 16000 && sample < 16800; };
-    // 4000 frames become four times as many, on the left only.
-    EXPECT_NEAR(static_cast<double>(std::count_if(samples.begin(), samples.end(), loud)), 16000, 1100);
+
+ private:
+    static size_t Written() {
+        return std::filesystem::exists(file_) ? std::filesystem::file_size(file_) / 4 * 4 : 0;
+    }
+    static void Nap() { std::this_thread::sleep_for(std::chrono::milliseconds(2)); }
+
+    static inline const std::string file_ = testing::TempDir() + "q6sound" + std::to_string(getpid());
+};
+
+TEST_F(CardLine, BringsTheSamplesToTheCard) {
+    std::vector<uint8_t> sound;
+    for (int i = 0; i < 4000; ++i) sound.insert(sound.end(), {0xC0, 0x80});
+    const std::vector<int16_t> samples = Play({.channels = 2, .bits = 8, .rate = 11025}, sound);
+    // Each frame becomes four, also the last ones, on the left only.
+    const auto isLoud = [](int16_t sample) { return sample > 8000; };
+    EXPECT_NEAR(static_cast<double>(std::ranges::count_if(samples, isLoud)), 16000, 8);
     for (size_t i = 1; i < samples.size(); i += 2) ASSERT_EQ(samples[i], 0);
+}
+
+// What is left when the tone is taken out is noise.
+TEST_F(CardLine, AToneIsCleanAtEveryRate) {
+    constexpr double kStep = 2 * std::numbers::pi * 1000;
+    for (const int rate : {7418, 8000, 11025, 12127, 22050, 22254, 44100, 48000}) {
+        std::vector<uint8_t> sound;
+        for (int i = 0; i < rate; ++i) {
+            const auto sample = static_cast<int16_t>(std::lround(16000 * std::sin(kStep * i / rate)));
+            sound.insert(sound.end(), {static_cast<uint8_t>(sample), static_cast<uint8_t>(sample >> 8)});
+        }
+        const std::vector<int16_t> samples = Play({.channels = 1, .bits = 16, .rate = rate}, sound);
+        const auto first = std::ranges::find_if(samples, [](int16_t sample) { return sample != 0; });
+        ASSERT_GT(samples.end() - first, 80000);
+        double sine = 0, cosine = 0, power = 0;
+        constexpr int kFrames = 39690;  // whole waves, without the beginning and the end
+        const auto middle = first + 4000;
+        for (int i = 0; i < kFrames; ++i) {
+            const double sample = middle[2 * i];
+            sine += sample * std::sin(kStep * i / 44100);
+            cosine += sample * std::cos(kStep * i / 44100);
+            power += sample * sample;
+        }
+        const double tone = 2 * (sine * sine + cosine * cosine) / kFrames;
+        EXPECT_GT(10 * std::log10(tone / (power - tone)), 60) << rate;
+    }
 }

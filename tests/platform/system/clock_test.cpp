@@ -12,12 +12,8 @@ TEST(RehearsalClock, MovesByReadingAndSleepingOnly) {
     int readings = 0;
     while (!IsDue(ClockMs(), start + 50)) ASSERT_LT(++readings, 1000);
 
-    static int shown = 0;
-    SetPresentHook([] { ++shown; });
     uint32_t before = ClockMs();
     Sleep(3000);
-    SetPresentHook(nullptr);
-    EXPECT_EQ(shown, 1);
     EXPECT_NEAR(ClockMs() - before, 3000, 1);
     EXPECT_EQ(LocalWallClock(), day + 3);
 }

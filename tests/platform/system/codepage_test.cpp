@@ -64,3 +64,49 @@ TEST(CodePage, WordOrder) {
     EXPECT_EQ(CompareAnsiNoCase("\xC9t\xE9", "\xE9T\xC9"), 0);
     EXPECT_NE(CompareAnsiNoCase("ete", "\xE9t\xE9"), 0);
 }
+
+class WideCharacters : public testing::Test {
+ protected:
+    WideCharacters() { SetCodePage(932); }
+    ~WideCharacters() override { SetCodePage(1252); }
+};
+
+TEST_F(WideCharacters, AnyBytesSurviveTheWayToUtf8AndBack) {
+    for (int codePage : {932, 949, 950}) {
+        ASSERT_TRUE(SetCodePage(codePage));
+        for (int first = 1; first < 256; ++first) {
+            for (int second = 0x20; second < 256; second += 3) {
+                const std::string text = {static_cast<char>(first), static_cast<char>(second), 'x'};
+                const std::string utf8 = Utf8FromAnsi(text);
+                // Some signs are there twice; either number will do.
+                ASSERT_EQ(Utf8FromAnsi(AnsiFromUtf8(utf8)), utf8)
+                    << codePage << ' ' << first << ' ' << second;
+            }
+        }
+    }
+    EXPECT_FALSE(SetCodePage(933));
+    EXPECT_EQ(CodePage(), 950);
+}
+
+TEST_F(WideCharacters, HalfACharacterIsNoCharacter) {
+    const std::string text = "\x83\\a\\\x95\\";  // the first and the last backslash are halves
+    EXPECT_EQ(AnsiFromUtf8("\u30BDa\\\u8868"), text);
+    EXPECT_EQ(AnsiFind(text, "\\"), 3u);
+    EXPECT_EQ(AnsiFind(text, "\\", 4), std::string::npos);
+    EXPECT_EQ(AnsiFindLast(text, "\\"), 3u);
+    EXPECT_FALSE(AnsiEndsWith(text, "\\"));
+    EXPECT_TRUE(AnsiEndsWith(text + '\\', "\\"));
+    EXPECT_EQ(AnsiUpper(std::string_view("\x83\x61 b")), "\x83\x61 B");
+    EXPECT_EQ(AnsiFit(text, 5), 4u);
+    EXPECT_LT(CompareAnsi("z", "\xB1"), 0);
+    EXPECT_LT(CompareAnsi("\xB1", "\x83\x41"), 0);
+
+    // Walking back meets the same characters as walking forwards, also behind a lead byte that was left alone.
+    const std::string damaged = "a\x83\x83\x83\x83\\\x95 \x83\x95\x95";
+    size_t before = 0;
+    for (size_t at = 0; at < damaged.size(); at += AnsiCharLength(damaged, at)) {
+        EXPECT_EQ(AnsiPrevious(damaged, at), before) << at;
+        before = at;
+    }
+    EXPECT_EQ(AnsiCharLength(damaged, damaged.size() - 1), 1u);
+}

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "platform/system/codepage.h"
 #include "tests/platform/test_drives.h"
 
 namespace platform {
@@ -54,6 +55,20 @@ TEST_F(PathsTest, NamesAreFoundInAnyCaseTheExactOneFirst) {
     EXPECT_EQ(PlayerPath("/"), "Z:\\");
     std::filesystem::remove(drives.Host("d/Media/INTRO.WAV"));
     EXPECT_EQ(HostPath("D:\\MEDIA\\INTRO.WAV"), drives.Host("d/Media/intro.wav"));
+}
+
+TEST_F(PathsTest, HalfACharacterDividesNoPath) {
+    SetCodePage(932);
+    const std::string path = "D:\\\x94\\\\\x83\\\x95\\.txt";  // a folder of one character, a name of two
+    MakeHostFile("d/\u80FD/\u30BD\u8868.txt", "found");
+    EXPECT_EQ(TextOf(path), "found");
+    EXPECT_EQ(PlayerPath(drives.Host("d/\u80FD/\u30BD\u8868.txt")), path);
+    EXPECT_TRUE(SetCurrentFolder("D:\\\x94\\"));
+    EXPECT_EQ(FullPath("a"), "D:\\\x94\\\\a");
+    EXPECT_EQ(ListFolder("D:\\\x94\\", "?\x95\\.*")->size(), 1u);
+    EXPECT_EQ(DeleteFile(path), FileError::kNone);
+    EXPECT_FALSE(std::filesystem::exists(drives.Host("d/\u80FD/\u30BD\u8868.txt")));
+    SetCodePage(1252);
 }
 
 // Every file can be listed, read and deleted by the name shown, and no other file is touched by it.

@@ -41,6 +41,17 @@ TEST_F(ProfileTest, WritingKeepsAllOtherLines) {
     EXPECT_EQ(TextOf("new.ini"), "[One]\r\nKey=1\r\n");
 }
 
+TEST_F(ProfileTest, BothUtf8AndTheOldCodePageAreUnderstood) {
+    ASSERT_TRUE(WriteText("new.ini", "\xEF\xBB\xBF[Caf\xC3\xA9]\n; \xD0\xB6\nFolder=C:\\Jos\xC3\xA9\n"));
+    ASSERT_TRUE(WriteText("old.ini", "[Caf\xE9]\nFolder=C:\\Jos\xE9\n"));
+    for (const char* file : {"new.ini", "old.ini"}) {
+        EXPECT_EQ(ReadProfile(file, "CAF\xC9", "Folder", ""), "C:\\Jos\xE9") << file;
+        EXPECT_EQ(WriteProfile(file, "caf\xE9", "Folder", "C:\\No\xEBl"), FileError::kNone);
+    }
+    EXPECT_EQ(TextOf("new.ini"), "\xEF\xBB\xBF[Caf\xC3\xA9]\n; \xD0\xB6\nFolder=C:\\No\xC3\xABl\n");
+    EXPECT_EQ(TextOf("old.ini"), "[Caf\xE9]\nFolder=C:\\No\xEBl\n");
+}
+
 // A file that is there but can't be read isn't begun anew.
 TEST_F(ProfileTest, UnreadableFilesStay) {
     ASSERT_EQ(MakeFolder("a.ini"), FileError::kNone);

@@ -41,6 +41,21 @@ TEST_F(QueueTest, AFilteredPeekLeavesEverythingElseInItsPlace) {
     EXPECT_EQ(told_.back().lParam, MakeLParam(9, 7));
 }
 
+TEST_F(QueueTest, RepeatsOfAHeldKeyWaitAsOne) {
+    WindowId window = Make({0, 0, 10, 10});
+    SetFocus(window);
+    Run();
+    InputEvent press;
+    press.kind = InputEvent::kKeyDown;
+    press.virtualKey = kVkRight;
+    for (int i = 0; i < 30; ++i) {
+        PutInput(press);
+        press.repeat = true;
+    }
+    Key(InputEvent::kKeyUp, kVkRight);
+    EXPECT_EQ(Run(), (Numbers{kWmKeyDown, kWmKeyDown, kWmKeyUp}));
+}
+
 TEST_F(QueueTest, QuitComesOnceAndAfterWhatWasPosted) {
     WindowId window = Make({0, 0, 10, 10});
     Run();
@@ -114,6 +129,14 @@ TEST_F(QueueTest, KeyStateFollowsTheMessagesAndAsyncStateTheKeyboard) {
     back.kind = InputEvent::kActivate;
     PutInput(back);
     EXPECT_EQ(GetKeyState(kVkCapital) & 1, 0);
+}
+
+TEST_F(QueueTest, KeysAreLearntUnderCapsLockAsWithoutIt) {
+    Key(InputEvent::kKeyDown, kVkCapital);
+    Key(InputEvent::kKeyDown, 226, "<");
+    Key(InputEvent::kKeyDown, 222, "\u00C4");
+    EXPECT_EQ(CharacterOfKey(226, false), '<');
+    EXPECT_EQ(CharacterOfKey(222, false), 0xE4);
 }
 
 TEST_F(QueueTest, SecondClicksAreDoubleWhereTheClassWantsThem) {

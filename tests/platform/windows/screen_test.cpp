@@ -2,6 +2,7 @@
 
 #include "platform/windows/cursors.h"
 #include "platform/windows/input.h"
+#include "platform/windows/screen_palette.h"
 #include "tests/platform/window_fixture.h"
 
 namespace platform {
@@ -59,6 +60,47 @@ TEST_F(WindowTest, PointerAndCaretAreShownButNeverStayOnTheScreen) {
         EXPECT_EQ(Differences(ScreenSurface(), drawn, drawn.bounds()), 0);
     }
     EXPECT_EQ(Differences(shown, drawn, {0, 0, 600, 400}), 2 * 12);
+}
+
+TEST_F(WindowTest, AScreenOf256ColoursChangesWithItsPalette) {
+    Surface shown(640, 480, 32);
+    StartScreen({640, 480}, std::make_unique<WatchingDesktop>(shown));
+    EXPECT_FALSE(ChooseScreenDepth("16"));
+    EXPECT_EQ(ScreenSurface().bitsPerPixel(), 32);
+    ASSERT_TRUE(ChooseScreenDepth("8"));
+    int changes = 0;
+    const WindowId window = Make({0, 0, 640, 480}, kWsPopup | kWsVisible, kNoWindow, "plain",
+                                 [&](MessageNumber message, WParam, LParam) {
+                                     changes += message == kWmPaletteChanged;
+                                     return std::nullopt;
+                                 });
+    constexpr Color kSky = Rgb(10, 20, 200), kSea = Rgb(0, 90, 120), kDusk = Rgb(90, 20, 30);
+    const Palette palette = {{kSky, kSea, kWhite, kDusk}, {kAnimatedEntry}};
+    RealizePalette(window, palette, PaletteUse::kKeepsSystemColors);
+    RealizePalette(window, palette, PaletteUse::kKeepsSystemColors);
+    EXPECT_EQ(changes, 1);
+
+    Canvas canvas = WindowCanvas(window);
+    canvas.FillRect({0, 0, 10, 10}, kSky);
+    canvas.FillRect({10, 0, 20, 10}, kSea);
+    canvas.FillRect({20, 0, 30, 10}, Rgb(250, 5, 5));
+    const Surface copy = ScreenSurface();
+    const auto seen = [&] {
+        ShowScreen();
+        return std::vector{shown.ColorAt(5, 5), shown.ColorAt(15, 5), shown.ColorAt(25, 5)};
+    };
+    EXPECT_EQ(seen(), (std::vector{kSky, kSea, Rgb(255, 0, 0)}));
+    AnimatePalette(0, std::vector{kDusk, kDusk});
+    EXPECT_EQ(seen(), (std::vector{kDusk, kSea, Rgb(255, 0, 0)})) << "only that entry is animated";
+    EXPECT_EQ(copy.ColorAt(5, 5), kDusk);
+    canvas.InvertRect({20, 0, 30, 10});
+    EXPECT_EQ(seen()[2], Rgb(0, 128, 128)) << "the entry at the other end of the table";
+
+    EXPECT_EQ(GetSysColor(kColorBtnFace), Rgb(192, 192, 192));
+    RealizePalette(window, palette, PaletteUse::kTakesAllEntries);
+    EXPECT_EQ(GetSysColor(kColorBtnFace), kWhite);
+    EXPECT_EQ(ScreenPicture({0, 0, 1, 1}).bitsPerPixel(), 32);
+    RealizePalette(window, {}, PaletteUse::kKeepsSystemColors);
 }
 
 }  // namespace

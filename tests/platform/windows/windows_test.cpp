@@ -1,3 +1,4 @@
+#include "platform/windows/long_work.h"
 #include "tests/platform/window_fixture.h"
 
 namespace platform {
@@ -226,19 +227,52 @@ TEST_F(WindowsTest, CaptionsDragAndBoxesAct) {
     EXPECT_FALSE(IsMinimized(window));
 }
 
+TEST_F(WindowsTest, TheCloseBoxGoesThroughAllDialogsToTheMainWindow) {
+    WindowId main = Make({0, 0, 100, 100}, kWsSysMenu | kWsVisible);
+    SetMainWindow(main);
+    WindowId dialog = Make({0, 0, 50, 50}, kWsPopup | kWsVisible, main);
+    WindowId question = Make({0, 0, 40, 40}, kWsPopup | kWsVisible, dialog);
+    Handle(question, [](MessageNumber message, WParam, LParam) {
+        return message == kWmSysCommand ? std::optional<LResult>(0) : std::nullopt;  // wants an answer
+    });
+    Handle(dialog, [main](MessageNumber message, WParam, LParam) {
+        if (message == kWmSysCommand) EnableWindow(main, true);
+        return std::optional<LResult>();
+    });
+    EnableWindow(main, false);
+    EnableWindow(dialog, false);
+    Run();
+    InputEvent event;
+    event.kind = InputEvent::kCloseBox;
+    PutInput(event);
+    EXPECT_EQ(Run(), std::vector<MessageNumber>{kWmSysCommand});
+    EXPECT_TRUE(IsWindow(question) && IsWindow(dialog) && IsWindow(main));
+    EXPECT_TRUE(ClosingEventWaits());
+    DestroyWindow(question);
+    EnableWindow(dialog, true);
+    Run();
+    EXPECT_FALSE(IsWindow(dialog) || IsWindow(main) || ClosingEventWaits());
+}
+
+TEST_F(WindowsTest, AWindowThatMovesItsPixelsLeavesOutWhatLiesOverIt) {
+    WindowId window = Make({0, 0, 100, 100});
+    Make({40, 0, 20, 20}, kWsPopup | kWsVisible, window);
+    Run();
+    Canvas canvas = WindowCanvas(window);
+    canvas.FillRect({0, 0, 100, 100}, kBlack);
+    canvas.Blt({0, 0, 70, 100}, canvas, {30, 0});
+    EXPECT_EQ(canvas.PixelAt(15, 5), kBlack);
+    ScreenCanvas().SetPixel(80, 50, kWhite);
+    canvas.Blt({0, 0, 70, 100}, canvas, {30, 0});
+    EXPECT_EQ(canvas.PixelAt(50, 50), kWhite);
+}
+
 TEST_F(WindowsTest, TheDesktopsWishesReachTheMainWindow) {
     WindowId main = Make({0, 0, 100, 100}, kWsSysMenu | kWsVisible);
     WindowId dialog = Make({0, 0, 50, 50}, kWsPopup | kWsVisible, main);
     Run();
+    DestroyWindow(dialog);
     InputEvent event;
-    event.kind = InputEvent::kCloseBox;
-    EnableWindow(main, false);
-    PutInput(event);
-    Run();
-    EXPECT_TRUE(IsWindow(main));
-    EXPECT_FALSE(IsWindow(dialog));  // the box that is open is closed first
-    EnableWindow(main, true);
-
     WindowId field = Make({0, 0, 10, 10}, kWsChild | kWsVisible, main);
     SetFocus(field);
     event.kind = InputEvent::kDeactivate;

@@ -95,8 +95,9 @@ TEST_F(FileFunctions, RenamingAndListing) {
 TEST_F(FileFunctions, AddressesAreReadByWhoeverCan) {
     EXPECT_EQ(Call("ReadURL(\"C:\\\\x.txt\")"), "/6");
     EXPECT_EQ(Call("ReadURL(\"http://host/a\")"), "/5006");
-    SetAddressReader(
-        [](const std::string& address) { return std::optional(address + "\r\n" + std::string(40000, 'a')); });
+    SetAddressReader([](const std::string& address, size_t most) {
+        return std::optional((address + "\r\n" + std::string(40000, 'a')).substr(0, most));
+    });
     EXPECT_EQ(Call("GetLine(ReadExtFile(\"http://host/a\"), 1)"), "http://host/a/0");
     EXPECT_EQ(Call("CharCount(ReadURL(\"http://host/a\"))"), "31999/0");
     EXPECT_EQ(Call("NetPercentDone(1) ^ NetError(1) ^ NetFileSize(\"a\") ^ TestPlatform(1, 2, 3)"),

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "player/core/str.h"
+#include "tests/japanese_texts.h"
 
 namespace player {
 namespace {
@@ -23,11 +23,9 @@ TEST(TextPattern, Matches) {
 }
 
 TEST(TextPattern, SecondBytesAreNoSigns) {
-    StrSettings before = GetStrSettings();
-    SetStrSettings({.doubleByte = true, .language = 'J'});
+    JapaneseTexts japanese;
     EXPECT_EQ(FindUnescaped("\x83|\x95\\|a", '|'), 4u);
     EXPECT_EQ(PreparePattern("\x95\\\\\x83\\-- note"), "\x95\\\x83\\");
-    SetStrSettings(before);
 }
 
 }  // namespace

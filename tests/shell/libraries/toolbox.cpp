@@ -1,5 +1,6 @@
 // Functions for scripts, with every letter of a prototype and every way to return a text.
 #include <cstring>
+#include <fstream>
 #include <string>
 
 #include "outside/functions.h"
@@ -39,6 +40,16 @@ Q6_EXPORT void* Scribble(char* text) {
 
 Q6_EXPORT int32_t AfterContext(const Q6Context* context, int32_t number) {
     return context->size == sizeof(Q6Context) && context->window != 0 ? number : -1;
+}
+
+// The first line of a file.
+Q6_EXPORT void* FirstLine(const char* path) {
+    char* hostPath = services->hostPath(path);
+    if (hostPath == nullptr) return BlockOf("no path");
+    std::string line;
+    std::getline(std::ifstream(hostPath), line);
+    services->freeBlock(hostPath);
+    return BlockOf(line);
 }
 
 // A block full of letters; none for 0, and something that is no block for -1.

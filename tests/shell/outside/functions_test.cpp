@@ -56,6 +56,14 @@ TEST(OutsideFunctions, EntriesAndLibrariesAreFoundByOtherNames) {
     EXPECT_THAT(piece.output(), HasSubstr("no entry point named \"ordinal_12\""));
 }
 
+TEST(OutsideFunctions, OpenTheFilesThatScriptsName) {
+    OutsidePiece piece(Function("FirstLine", "SS"),
+                       Script({R"(? FirstLine(FileLocation ^ "WORDS.TXT"))", R"(? FirstLine("words.txt"))",
+                               R"(? FirstLine("C:\\WHAT?.TXT"))", R"(? FirstLine(""))"}));
+    piece.Write("c/Words.txt", "hello\n");
+    EXPECT_EQ(piece.Play("wait 100\n"), "hello|hello|no path|no path|");
+}
+
 TEST(OutsideFunctions, LibrariesAreUnloadedWithTheirPiece) {
     OutsidePiece piece(Function("Tally", "L", "Count"),
                        Script({"? Tally()", "? Tally()", R"(JumpFile("NEXT.Q6R"))"}));

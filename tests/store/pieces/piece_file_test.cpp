@@ -2,12 +2,14 @@
 
 #include <gmock/gmock.h>
 
+#include "player/core/internal_error.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/icons/node_record.h"
 #include "player/store/pieces/library_links.h"
 #include "player/store/records/record_file.h"
 #include "player/store/records/record_store.h"
 #include "tests/platform/test_drives.h"
+#include "tests/store/quiet_piece_host.h"
 #include "tests/store/test_pieces.h"
 #include "tools/piece/lost_table.h"
 
@@ -39,7 +41,7 @@ class PieceFileTest : public testing::Test {
     }
 
     TestDrives drives;
-    PieceHost host;
+    PieceHost host = QuietPieceHost();
     std::vector<std::string> messages;
 };
 
@@ -137,6 +139,14 @@ TEST_F(PieceFileTest, NeverLosesRecordsOfOthers) {
     EXPECT_TRUE(TryOpenPiece(FileSpec("D:\\KEEPS.Q6R")));
     EXPECT_EQ(TextOf("D:\\KEEPS.bak"), "older");
     ClosePiece();
+}
+
+// Without records a learner would lose the session, and nobody would know.
+TEST_F(PieceFileTest, AMissingPartOfTheHostIsAnInternalError) {
+    Write("D:\\KEEPS.Q6R", MakeTestPiece("piece \"Keeps records\"\n    resumes\n"));
+    host.openRecordSession = nullptr;
+    SetPieceHost(host);
+    EXPECT_THROW(TryOpenPiece(FileSpec("D:\\KEEPS.Q6R")), InternalError);
 }
 
 TEST_F(PieceFileTest, ForgetsTheLibrariesOfAPieceThatDoesNotOpen) {
@@ -242,6 +252,11 @@ TEST(LostTableTest, PackedRecordsAreFoundAgain) {
     ErrorCode error = ErrorCode::kOk;
     for (uint16_t number : {1, 2})
         EXPECT_EQ((*found)->LoadCopy(number, error), (*whole)->LoadCopy(number, error));
+}
+
+TEST(PieceMakerTest, AScriptMayBeginDeeperThanItGoesOn) {
+    EXPECT_FALSE(
+        MakeTestPiece("piece \"P\"\ncalculation \"C\"\n  script\n     Beep()\n    Beep()\n").empty());
 }
 
 TEST(PieceMakerTest, NamesTheLineOfAMistake) {

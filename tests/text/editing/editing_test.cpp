@@ -89,6 +89,12 @@ TEST_F(Editing, KeysMoveAndSelect) {
         EXPECT_FALSE(TextEditKey(text, each.key, false, each.control));
         EXPECT_EQ(text.selection, (TextRange{each.to, each.to})) << each.from << ' ' << each.key;
     }
+    for (const auto& [key, edge] : {std::pair(kVkLeft, 5), std::pair(kVkRight, 7)}) {
+        TextEditSelect(text, 5, 7);
+        TextEditKey(text, key);
+        EXPECT_EQ(text.selection, (TextRange{edge, edge}));
+    }
+    TextEditSelect(text, 5, 5);
     for (int key : {kVkRight, kVkLeft, kVkLeft, kVkLeft}) TextEditKey(text, key, true);
     EXPECT_EQ(text.selection, (TextRange{3, 5}));
     EXPECT_TRUE(TextEditKey(text, kVkDelete));

@@ -3,10 +3,10 @@
 
 #include <random>
 
-#include "player/core/str.h"
 #include "player/text/editing/text_paint.h"
 #include "player/text/editing/text_scroll.h"
 #include "player/text/editing/word_breaks.h"
+#include "tests/japanese_texts.h"
 #include "tests/text/test_styles.h"
 
 using namespace player;
@@ -17,7 +17,6 @@ namespace {
 class Layout : public testing::Test {
  protected:
     Layout() { LoadTestStyles(); }
-    ~Layout() override { SetStrSettings({}); }
 };
 
 // Each line behind the x at which it begins.
@@ -132,11 +131,15 @@ TEST_F(Layout, ATextThatIsTooHighKeepsItsLines) {
 }
 
 TEST_F(Layout, IdeographsBreakAnywhereAndStayWhole) {
-    SetStrSettings({true, 'J'});
+    JapaneseTexts japanese;
     std::string kanji;
     for (int i = 0; i < 8; ++i) kanji += "\x8A\x41";
     TextEditState text = MakeText("abc" + kanji);
-    EXPECT_EQ(text.lines[1].start, 9);
+    EXPECT_EQ(text.lines[1].start, 11);
+    constexpr const char *kKanji = "\x8A\x41", *kComma = "\x81\x41", *kOpening = "\x81\x75";
+    EXPECT_FALSE(TextBreakAllowed(kKanji, kComma, kBreakRules));
+    EXPECT_TRUE(TextBreakAllowed(kComma, kKanji, kBreakRules));
+    EXPECT_FALSE(TextBreakAllowed(kOpening, kKanji, kBreakRules));
     EXPECT_EQ(TextEditWordBoundary(text.text, 5, WordSide::kStart), 3);
     EXPECT_EQ(TextEditWordBoundary(text.text, 1, WordSide::kEnd), 3);
 }

@@ -1,0 +1,172 @@
+#include "player/engine/walk/erasing.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "player/engine/playing/sound_channel.h"
+#include "player/engine/playing/video_icon.h"
+#include "player/engine/presentation/presentation.h"
+#include "player/engine/presentation/sequences.h"
+#include "player/engine/state/branch_data.h"
+#include "player/engine/walk/kernel.h"
+#include "player/store/icons/icon_items.h"
+
+namespace player {
+
+namespace {
+
+// One entry of a container's list.
+constexpr uint16_t Entry(int level, unsigned number) {
+    return static_cast<uint16_t>(level | int(number) << 2);
+}
+constexpr int LevelOf(uint16_t entry) { return entry & 3; }
+constexpr unsigned NumberIn(uint16_t entry) { return entry >> 2; }
+
+constexpr uint8_t BitOf(int level) { return static_cast<uint8_t>(1 << level); }
+
+bool PlaysInside(NodeId media, NodeId container, int level) {
+    return media != 0 && media != container && NodeIsAncestor(media, container) &&
+           EraseLevel(ChildOnPath(container, media)) <= level;
+}
+
+// Everything that was displayed inside goes at once: it has the numbers behind the container's own.
+bool EraseAllInside(NodeId container, int level) {
+    const BranchData& data = BranchDataOf(container);
+    unsigned number = GetIconSequence(container);
+    if (data.eraseMask >> (level + 1) != 0 || data.childIsCalled || number == 0) return false;
+    ClearDisplayTransition();
+    EraseSequenceRange(number + 1, CurrentSequenceNumber());
+    ChangeBranchData(container).eraseMask = 0;
+    return true;
+}
+
+// A called icon that has itself been left by a call: the walk will come back to it.
+bool AwaitsReturn(NodeId icon) {
+    const std::vector<CallListEntry>& calls = KernelCallList();
+    return !calls.empty() &&
+           std::ranges::find(calls.begin(), calls.end() - 1, icon, &CallListEntry::called) != calls.end() - 1;
+}
+
+// Each display has the numbers from its own up to the next one that stays.
+void EraseSingly(NodeId container, int level) {
+    std::vector<uint16_t> erase, keep;
+    auto sort = [&](uint16_t entry) { (LevelOf(entry) > level ? keep : erase).push_back(entry); };
+    auto sortChild = [&](NodeId child) {
+        if (unsigned number = GetIconSequence(child); number != 0)
+            sort(Entry(AwaitsReturn(child) ? kLevelNever : EraseLevel(child), number));
+        return true;
+    };
+    const bool isFramework = NodeGetType(container) == kFrameworkIcon;
+    if (isFramework) {
+        std::ranges::for_each(PagesWithSequence(container), sortChild);
+    } else {
+        NodeForEachChild(container, NodeWalk::kChildren, sortChild);
+    }
+    BranchData& data = ChangeBranchData(container);
+    for (uint16_t entry : data.eraseList.values()) {
+        if (!SequenceIsFree(NumberIn(entry))) sort(entry);
+    }
+
+    int transition = isFramework ? Setting(container, kFrameworkTransition) : 0;
+    for (uint16_t entry : erase) {
+        unsigned first = NumberIn(entry);
+        if (SequenceIsFree(first)) continue;
+        unsigned end = CurrentSequenceNumber() + 1;
+        for (uint16_t kept : keep) {
+            if (NumberIn(kept) >= first) end = std::min(end, NumberIn(kept));
+        }
+        SetDisplayTransition(transition, container, kTransitionTitleItem);
+        EraseSequenceRange(first, end - 1);
+    }
+    for (uint16_t entry : erase) {
+        data.eraseList.Remove(entry);
+        data.eraseMask &= static_cast<uint8_t>(~BitOf(LevelOf(entry)));
+    }
+}
+
+}  // namespace
+
+void EraseSequenceRange(unsigned first, unsigned last) {
+    EraseObjectsInSequenceRange(first, last);
+    FreeSequenceRange(first, last);
+}
+
+int EraseLevel(NodeId icon) {
+    if (NodeIsInBranch(icon)) return kLevelJump;
+    if (NodeGetType(NodeGetParent(icon)) == kFrameworkIcon) return kLevelLeave;
+    return static_cast<int>(Setting(icon, kIconEraseTime)) & 3;
+}
+
+NodeId ChildOnPath(NodeId container, NodeId icon) {
+    if (NodeGetParent(icon) == container) return icon;
+    return NodeForEachChild(icon, NodeWalk::kAncestors,
+                            [container](NodeId each) { return NodeGetParent(each) != container; });
+}
+
+NodeId CurrentContainer() {
+    const std::vector<CallListEntry>& calls = KernelCallList();
+    size_t call = calls.size();
+    uint64_t left = uint64_t{WorldNodeCount(kPieceSlot)} * (calls.size() + 1);
+    for (NodeId icon = KernelCurrentIcon(); icon != 0 && left > 0; --left) {
+        if (NodeIsContainerType(NodeGetType(icon))) return icon;
+        icon = call > 0 && calls[call - 1].called == icon ? calls[--call].caller.icon : NodeGetParent(icon);
+    }
+    return 0;
+}
+
+void MarkContainerErase(NodeId container, NodeId icon) {
+    ForgetUnusedSequence(icon);
+    if (GetIconSequence(icon) != 0) ChangeBranchData(container).eraseMask |= BitOf(EraseLevel(icon));
+}
+
+void RecordDisplayInContainer(NodeId container, NodeId icon) {
+    unsigned number = GetIconSequence(icon);
+    if (number == 0) return;
+    int level = EraseLevel(icon);
+    if (NodeId child = ChildOnPath(container, icon); child != 0) level = std::min(level, EraseLevel(child));
+    AddContainerEraseEntry(container, number, level);
+}
+
+void AddContainerEraseEntry(NodeId container, unsigned sequence, int level) {
+    BranchData& data = ChangeBranchData(container);
+    data.eraseList.Add(Entry(level, sequence));
+    data.eraseMask |= BitOf(level);
+}
+
+void MarkEntryPaneErase(NodeId framework) {
+    unsigned number = GetIconSequence(NodeListHead(framework, kEntryPaneList));
+    if (number != 0 && number < CurrentSequenceNumber())
+        AddContainerEraseEntry(framework, number, kLevelLeave);
+}
+
+void EraseContainerLevel(NodeId container, int level) {
+    if (PlaysInside(CurrentSoundIcon(), container, level)) StopSound();
+    if (PlaysInside(GetVideoIcon(), container, level)) VideoClose();
+    bool displayed = (BranchDataOf(container).eraseMask & (BitOf(level + 1) - 1)) != 0;
+    if (displayed && !EraseAllInside(container, level)) EraseSingly(container, level);
+    if (level == kLevelLeave) ClearContainerErase(container);
+}
+
+void EraseLastBranchDisplay(NodeId interaction) {
+    ClearDisplayTransition();
+    NodeId container = CurrentContainer();
+    if (container == 0 || NodeGetType(container) == kFrameworkIcon) return;
+    unsigned last = 0;
+    NodeForEachChild(interaction, NodeWalk::kChildren, [&](NodeId child) {
+        last = std::max(last, GetIconSequence(child));
+        return true;
+    });
+    if (last == 0 || !BranchDataOf(container).eraseList.Contains(Entry(kLevelJump, last))) return;
+    EraseSequenceRange(last, last);
+    ChangeBranchData(container).eraseList.Remove(Entry(kLevelJump, last));
+}
+
+void ClearContainerErase(NodeId container) {
+    const BranchData& data = BranchDataOf(container);
+    if (data.eraseMask == 0 && data.eraseList.Count() == 0) return;
+    BranchData& change = ChangeBranchData(container);
+    change.eraseMask = 0;
+    change.eraseList.Clear();
+}
+
+}  // namespace player

@@ -1,0 +1,40 @@
+// Automatic erasing. Each icon says how long its display stays, its erase level:
+//
+//     0  until its container goes on    1  until a jump    2  until the container is left    3  until it is erased
+//
+// A container remembers in its branch data which levels were displayed inside (eraseMask) and, for displays that
+// are not those of its children, a list of `level | sequence number << 2`.
+#pragma once
+
+#include <vector>
+
+#include "player/engine/presentation/icon_objects.h"
+
+namespace player {
+
+constexpr int kLevelBranch = 0, kLevelJump = 1, kLevelLeave = 2, kLevelNever = 3;
+
+int EraseLevel(NodeId icon);
+void MarkContainerErase(NodeId container, NodeId icon);  // the icon, which hangs on the container, was left
+void RecordDisplayInContainer(NodeId container, NodeId icon);
+void AddContainerEraseEntry(NodeId container, unsigned sequence, int level);
+void MarkEntryPaneErase(NodeId framework);
+void EraseContainerLevel(NodeId container, int level);  // levels up to this one
+void ClearContainerErase(NodeId container);
+// Erases the displays with these numbers, which are free again.
+void EraseSequenceRange(unsigned first, unsigned last);
+// Erases what the interaction's last response has displayed, when the current container keeps it until a jump.
+void EraseLastBranchDisplay(NodeId interaction);
+
+// The icon, or the one around it, that hangs on the container; 0 when the icon lies elsewhere.
+NodeId ChildOnPath(NodeId container, NodeId icon);
+
+// The first icon with branches, from the current one upwards and on through the calls; 0 at the root.
+NodeId CurrentContainer();
+
+// The objects that an item of the icon names, as that of an Erase icon does.
+std::vector<IconObjectRef> ListedObjects(NodeId icon, uint16_t item);
+
+void StartEraseIcons();  // start-up: hands in the executor of Erase icons (erase_icon.cpp)
+
+}  // namespace player

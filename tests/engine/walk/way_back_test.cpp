@@ -1,0 +1,371 @@
+// A lesson with a Help or Glossary button, narration and time limits, in the real program: whatever comes between, the
+// learner gets back into it. tests/cases/lessons.py makes up many more.
+#include <algorithm>
+
+#include "tests/engine/played_piece.h"
+
+namespace {
+
+struct Lesson {
+    const char* what;
+    std::string icons;
+    std::vector<std::string> sessions;  // the steps of each, parted by semicolons
+    std::string log;
+};
+
+void ExpectEach(const std::vector<Lesson>& lessons) {
+    for (const Lesson& lesson : lessons) {
+        PlayedPiece piece(R"(
+piece "Lesson"
+    resumes
+variable due
+data "wave" = chars "RIFF" u32 16036 chars "WAVEfmt " u32 16 u16 1 1 u32 8000 8000 u16 1 8 chars "data" u32 16000 zeros 16000
+)" + lesson.icons + R"(
+calculation "End"
+    script
+        Note("end")
+wait "Stay"
+    time = "2000000"
+)");
+        std::string log;
+        for (std::string steps : lesson.sessions) {
+            std::ranges::replace(steps, ';', '\n');
+            log += piece.Play(steps + "\n");
+        }
+        EXPECT_EQ(log, lesson.log) << lesson.what;
+    }
+}
+
+std::string Noting(const std::string& icon, const std::string& settings = "") {
+    return icon + "\n    " + settings + "\n    script\n        Note(\"" + icon.substr(icon.find(' ') + 2, 1) +
+           "\")\n";
+}
+
+// Hangs lines one level deeper.
+std::string Inside(const std::string& lines) {
+    std::string inner;
+    for (size_t at = 0; at < lines.size();) {
+        const size_t end = lines.find('\n', at) + 1;
+        inner += "    " + lines.substr(at, end - at);
+        at = end;
+    }
+    return inner;
+}
+
+std::string Always(const std::string& responses) { return "interaction \"Always\"\n" + Inside(responses); }
+
+const std::string kKey = "\n    perpetual\n    branch = return\n    keys = ";
+const std::string kHelp = Always("wait \"Help\" button" + kKey + "\"h\"\n    time = \"3\"\n");
+
+// The pages p, q (a question) and r; from each of them the key g calls the glossary's page z. `entry` and `exit` are
+// more icons of the glossary's panes.
+std::string BookAndGlossary(const std::string& entry, const std::string& exit) {
+    auto link = [](const std::string& title, const std::string& destination) {
+        return "navigate \"" + title + "\" button" + kKey + "\"" + title + "\"\n    " + destination + "\n";
+    };
+    return "framework \"Book\"\n    list entry\n" +
+           Inside(Inside("interaction \"Bar\"\n" +
+                         Inside(link("n", "destination = next") + link("b", "destination = back") +
+                                link("g", "calls\n    target = icon \"z\"")))) +
+           Inside(Noting("calculation \"p\"") + "interaction \"Question\"\n    calculation \"a\" keypress\n" +
+                  "        script\n            Note(\"a\")\n" + Noting("calculation \"r\"")) +
+           "wait \"Behind the book\"\n    ends_by_key\n" + "framework \"Words\"\n    list entry\n" +
+           Inside(
+               Inside(entry + "interaction \"Words bar\"\n" +
+                      Inside(link("m", "destination = next") + link("c", "destination = exit_framework")))) +
+           "    list exit\n" + Inside(Inside(exit)) +
+           Inside(Noting("calculation \"x\"") + Noting("calculation \"y\"") + Noting("calculation \"z\""));
+}
+
+TEST(WayBack, LeadsThroughTheGlossary) {
+    const std::string skip = R"(calculation "Skip"
+    script
+        GoTo(IconID@"Words bar")
+)" + Noting("calculation \"intro\""),
+                      slow = "wait \"Slow\"\n    time = \"1\"\n";
+    const std::string question = "wait 100;type n;wait 100;type g;wait 100;";
+    const Lesson lessons[] = {
+        {"called twice",
+         BookAndGlossary("", ""),
+         {question + "type g;wait 100;type c;wait 100;type a;wait 100"},
+         "pzza"},
+        {"Back within it",
+         BookAndGlossary("", ""),
+         {question + "type m;wait 100;type m;wait 100;type b;wait 100;type c;wait 100;type a;wait 100"},
+         "pzxyxa"},
+        {"a jump within its entry pane",
+         BookAndGlossary(skip, ""),
+         {question + "type c;wait 100;type a;wait 100"},
+         "pza"},
+        {"a page turn of the lesson while it is left",
+         BookAndGlossary("", slow),
+         {question + "type c;wait 100;type n;wait 2000;type b;wait 100;type a;wait 100"},
+         "pzra"},
+        {"called again while its entry pane runs",
+         BookAndGlossary(slow, ""),
+         {question + "type g;wait 2000;type c;wait 100;type a;wait 100"},
+         "pza"},
+        {"closed in its entry pane",
+         BookAndGlossary(slow, ""),
+         {question, "wait 2000;type c;wait 100;type a;wait 100"},
+         "pza"},
+    };
+    ExpectEach({std::begin(lessons), std::end(lessons)});
+}
+
+TEST(WayBack, LeadsToTheNarration) {
+    const std::string sound = "sound \"Narration\"\n    audio stored WAV data \"wave\"\n";
+    const std::string concurrent = sound + "    concurrency = concurrent\n";
+    auto point = [](const std::string& title, const std::string& when,
+                    const std::string& type = "calculation") {
+        return Inside(Noting(type + " \"" + title + "\"", when));
+    };
+    const std::string byTime = "sync = time\n    sync_time = \"1\"";
+    const std::string byPosition = R"(sync_condition = "MediaPosition@\"Narration\" > 1500")";
+    const std::string film = R"(movie "Film"
+    play = fixed
+    frames 2
+        frame
+            o = FF0000
+            oo
+        frame
+            o = 00FF00
+            oo
+        frame
+            o = 0000FF
+            oo
+)";
+    ExpectEach({
+        {"a sound waits for another that ends during a call",
+         kHelp + concurrent + "sound \"Next\"\n    waits_for_previous\n    audio stored WAV data \"wave\"\n",
+         {"wait 500;type h;wait 9000"},
+         "end"},
+        {"a time is missed during a call",
+         kHelp + sound + point("t", byTime),
+         {"wait 500;type h;wait 9000"},
+         "tend"},
+        {"a time is still to come in the next session",
+         sound + point("t", byTime),
+         {"wait 500", "wait 5000"},
+         "tend"},
+        {"a position that the sound has passed during a sync point",
+         sound + point("t", byTime + "\n    ends_by_key", "wait") + point("p", byPosition),
+         {"wait 5000;type x;wait 500"},
+         "tend"},
+        {"a position that a sound of the last session never reaches",
+         concurrent + point("p", byPosition),
+         {"wait 500", "wait 5000"},
+         "end"},
+        {"a position in a sound that cannot play",
+         "sound \"Narration\"\n    audio linked \"GONE.WAV\"\n" + point("p", byPosition) + point("t", byTime),
+         {"wait 5000"},
+         "tend"},
+        {"a position in a movie that the call has erased",
+         Always("map \"Help\" button" + kKey + "\"h\"\n    wait \"\"\n        time = \"3\"\n" +
+                "    erase \"\"\n        objects = \"Film\"\n") +
+             film + point("p", R"(sync_condition = "MediaPosition@\"Film\" > 1")"),
+         {"wait 200;type h;wait 9000"},
+         "end"},
+        {"a position that was reached in the last session",
+         film + point("p", R"(sync_condition = "MediaPosition@\"Film\" > 1")") +
+             point("q", R"(sync_condition = "MediaPosition@\"Film\" > 2")"),
+         {"wait 700", "wait 5000"},
+         "pqend"},
+    });
+}
+
+TEST(WayBack, LeadsOutOfTimeLimits) {
+    const std::string lap = "wait \"lap\"\n    ends_by_click\n    script\n        Note(\"l\")\n";
+    ExpectEach({
+        {"the time-out comes again while its response runs",
+         Always("wait \"Still there\" button" + kKey +
+                "\"s\"\n    shows_button\n    button_place = i16 200 130\n") +
+             R"(calculation "Set"
+    script
+        TimeOutLimit := 30
+        TimeOutGoTo(IconID@"Still there")
+wait "Lesson"
+    ends_by_key
+)",
+         {"wait 70000;click 210,140;wait 1000;type a;wait 500"},
+         "end"},
+        {"the response is a timed wait itself",
+         R"(interaction "Question"
+    wait "Too slow" time_limit
+        limit = "2"
+        time = "1"
+        branch = exit_interaction
+)",
+         {"wait 5000"},
+         "end"},
+        {"a call outlasts the feedback",
+         kHelp + R"(interaction "Question"
+    wait "Wrong" button
+        keys = "w"
+        time = "1"
+    map "Too slow" time_limit
+        limit = "10"
+        interruption = pauses
+        branch = exit_interaction
+)",
+         {"wait 200;type w;wait 300;type h;wait 60000"},
+         "end"},
+        {"a call during the feedback to the right answer",
+         kHelp + R"(interaction "Question"
+    wait "Right" button
+        keys = "r"
+        branch = exit_interaction
+        ends_by_click
+    calculation "Too slow" time_limit
+        limit = "10"
+        interruption = restarts
+        script
+            Note("late;")
+)",
+         {"wait 200;type r;wait 500;type h;wait 30000;click 300,200;wait 500"},
+         "end"},
+        {"a call leads by a jump back into the feedback",
+         Always("calculation \"Skip\" button" + kKey + "\"s\"\n    script\n        GoTo(IconID@\"Rest\")\n") +
+             R"(interaction "Question"
+    map "Wrong" button
+        keys = "w"
+        wait "Read"
+            ends_by_click
+        map "Rest"
+    map "Too slow" time_limit
+        limit = "10"
+        interruption = pauses
+        branch = exit_interaction
+)",
+         {"wait 200;type w;wait 200;type s;wait 60000"},
+         "end"},
+        {"two limits, while an exit pane runs",
+         R"(decision "Test"
+    time = "5"
+    map "Tasks"
+        decision "Task"
+            time = "5.5"
+            framework "Page"
+                list exit
+                    wait "Goodbye"
+                        time = "1"
+                map ""
+        wait "Next task"
+            ends_by_click
+)",
+         {"wait 9000"},
+         "end"},
+        {"one is a path of another decision",
+         "decision \"Laps\"\n    repeat = fixed\n    times = \"3\"\n    decision \"Lap\"\n        time = "
+         "\"1\"\n" +
+             Inside(Inside(lap)),
+         {"wait 9000"},
+         "lllend"},
+    });
+}
+
+// BranchPath makes the called response lead on from its own interaction.
+TEST(WayBack, IsGivenUpWhenTheCalledResponseLeadsOn) {
+    const std::string menu =
+        Always("calculation \"Menu\" button" + kKey + "\"m\"\n    script\n        BranchPath := 1\n") +
+        Noting("calculation \"first\"") + "wait \"\"\n    ends_by_key\n";
+    const std::string question = R"(interaction "Question"
+    calculation "Answer" keypress
+    calculation "Too slow" time_limit
+        limit = "2"
+        script
+            Note("late;")
+)";
+    ExpectEach({
+        {"from a question with a time limit", menu + question, {"wait 200;type xm;wait 9000"}, "ff"},
+        {"from a page",
+         menu + "framework \"Book\"\n    list exit\n" +
+             Inside(Inside("wait \"Slow\"\n    time = \"1\"\n" + Noting("calculation \"out\""))) +
+             Inside(question),
+         {"wait 200;type xm;wait 9000;type x;wait 200;type m;wait 500", "wait 9000"},
+         "fofof"},
+    });
+}
+
+TEST(WayBack, LeadsOutOfAConditionOnlyOnceAlsoInTheNextSession) {
+    ExpectEach({{"",
+                 Always(R"(map "When" conditional
+    perpetual
+    branch = return
+    condition = "Within@\"x\""
+    calculation ""
+        script
+            Note("called;")
+    wait ""
+        ends_by_click
+)") + Noting("calculation \"x\""),
+                 {"wait 500", "wait 500;click 300,200;wait 500"},
+                 "called;xend"}});
+}
+
+// What follows runs behind the script that has let it.
+TEST(WayBack, LeadsToTheRestOfAScriptThatWaits) {
+    ExpectEach({{"",
+                 Always(R"(calculation "When" conditional
+    perpetual
+    branch = return
+    condition = "due"
+)") + R"(calculation "Waits"
+    script
+        due := 1
+        SyncPoint(0)
+        SyncWait(2)
+        Note("rest;")
+)",
+                 {"wait 9000"},
+                 "rest;end"}});
+}
+
+// Each lesson tells whether something shows where it ends.
+TEST(WayBack, FindsThePictureAsItWas) {
+    auto widthOf = [](const std::string& icon) {
+        return "calculation \"Look\"\n    script\n        Note(Test(DisplayWidth@\"" + icon +
+               "\" > 0, \"shown;\", \"gone;\"))\n";
+    };
+    const std::string red = "\n    rectangle 20,60 60,70 fill red\n";
+    const std::string next = Always("navigate \"Next\" button" + kKey + "\"n\"\n    destination = next\n");
+    ExpectEach({
+        {"a jump within Help, from the second time on",
+         Always("map \"Help\" button" + kKey + R"("h"
+    calculation "Choose"
+        script
+            GoTo(IconID@"Topic")
+    map "Topic"
+    wait "Read"
+        time = "1"
+)") + "wait \"Title\"\n    ends_by_click\ndisplay \"Slide\"" +
+             red + "wait \"Look at it\"\n    ends_by_click\n" + widthOf("Slide"),
+         {"wait 200;type h;wait 2000;click 300,200;wait 200;type h;wait 2000;click 300,200;wait 200"},
+         "shown;end"},
+        {"a button that leads into a book from outside",
+         Always("navigate \"Open\" button" + kKey + "\"o\"\n    target = icon \"First\"\n") +
+             "wait \"Title\"\n    ends_by_click\nframework \"Book\"\n    list entry\n" +
+             Inside(Inside(next)) + "    display \"First\"" + Inside(red).substr(4) +
+             Inside(widthOf("First")),
+         {"wait 200;type o;wait 200;type n;wait 200"},
+         "gone;"},
+        {"a drawing behind a question",
+         R"(decision "Page"
+    map ""
+        interaction "Question"
+            display "a" keypress
+                branch = exit_interaction
+                rectangle 0,0 9,9
+        calculation "Chart"
+            script
+                Box(1, 10, 50, 60, 100)
+calculation "Look"
+    script
+        Note(Test(Overlapping(IconID@"Chart", IconID@"Chart"), "shown;", "gone;"))
+)",
+         {"wait 200;type a;wait 200"},
+         "gone;end"},
+    });
+}
+
+}  // namespace
