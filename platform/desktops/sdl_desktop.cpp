@@ -5,6 +5,7 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <csignal>
 #include <cstdio>
@@ -19,6 +20,7 @@
 #include "platform/desktops/sdl_lost_display.h"
 #include "platform/drawing/art.h"
 #include "platform/sound/sound.h"
+#include "platform/sound/sound_line.h"
 #include "platform/system/codepage.h"
 #include "platform/windows/desktop.h"
 #include "platform/windows/messages.h"
@@ -29,6 +31,9 @@ namespace {
 
 // A signal may come just before we start to wait; it is then seen after this time.
 constexpr uint32_t kLongestWait = 1000;
+
+constexpr uint32_t kLongPause = 100;            // long enough to close the sound card in
+constexpr std::chrono::seconds kCardIsKept{5};  // after the last sound
 
 volatile std::sig_atomic_t endRequested = 0;
 
@@ -126,6 +131,7 @@ class SdlDesktop : public Desktop {
     bool IsOnPicture(int x, int y) const;
     void TranslateButton(const SDL_MouseButtonEvent& button);
     void Add(InputEvent::Kind kind);
+    void LetSoundRest();
     Point ToScreen(int x, int y) const;
 
     SDL_Window* window_ = nullptr;
@@ -150,12 +156,15 @@ class SdlDesktop : public Desktop {
     // By place on the keyboard. A key goes up as what it went down, whatever Ctrl and Num Lock say by then.
     std::map<SDL_Scancode, int> heldKeys_;
     std::unique_ptr<WaveOut> beep_;
+    std::shared_ptr<WaveBuffer> tone_;  // of the beep
 };
 
 SdlDesktop::SdlDesktop(Size screen) : picture_(screen.width, screen.height, 32) {
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH,
+                "1");  // the press that brings the focus is meant for the piece
     SDL_SetHint(SDL_HINT_APP_NAME, "q6play");
     SDL_SetHint("SDL_VIDEO_X11_WMCLASS", "q6play");
     ChooseVideoDriver();
@@ -319,6 +328,7 @@ void SdlDesktop::WaitForEvent(uint32_t milliseconds) {
         lossIsTold_ = false;
         return;
     }
+    if (milliseconds >= kLongPause) LetSoundRest();
     SDL_WaitEventTimeout(nullptr, static_cast<int>(std::min(milliseconds, kLongestWait)));
 }
 
@@ -502,9 +512,15 @@ void SdlDesktop::Beep() {
     constexpr int kHalfWave = 6;
     beep_ = WaveOut::Open({});
     if (beep_ == nullptr) return;
-    auto tone = std::make_shared<WaveBuffer>();
-    for (int i = 0; i < kRate / 10; ++i) tone->data.push_back(i / kHalfWave % 2 == 0 ? 148 : 108);
-    beep_->Write(tone);
+    tone_ = std::make_shared<WaveBuffer>();
+    for (int i = 0; i < kRate / 10; ++i) tone_->data.push_back(i / kHalfWave % 2 == 0 ? 148 : 108);
+    beep_->Write(tone_);
+}
+
+void SdlDesktop::LetSoundRest() {
+    if (beep_ != nullptr) beep_->Poll();
+    if (beep_ != nullptr && tone_->done) beep_.reset();
+    CloseUnusedCard(kCardIsKept);
 }
 
 }  // namespace

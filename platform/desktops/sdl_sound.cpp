@@ -1,5 +1,5 @@
-// Sound lines on the sound card. One card serves all lines, opened by the first of them and kept; its thread
-// mixes them under the card's lock, which is also held for every change of a line.
+// Sound lines on the sound card. One card serves all lines, opened by the first of them and kept as long as sounds
+// follow each other; its thread mixes them under the card's lock, which is also held for every change of a line.
 #include <SDL.h>
 #include <dlfcn.h>
 #include <samplerate.h>
@@ -31,6 +31,7 @@ class Card {
  public:
     // Null without a sound card; then every later call tries again, since one may be plugged in.
     static std::shared_ptr<Card> Open();
+    static void CloseUnused(std::chrono::milliseconds unusedFor);
 
     explicit Card(SDL_AudioDeviceID device) : device_(device) {}
     ~Card() { SDL_CloseAudioDevice(device_); }
@@ -52,11 +53,17 @@ class Card {
     };
 
  private:
+    using Clock = std::chrono::steady_clock;
+
     static void Play(void* lines, Uint8* output, int size);
+
+    static std::shared_ptr<Card> card_;
 
     SDL_AudioDeviceID device_;
     std::vector<CardLine*> lines_;
+    Clock::time_point unusedSince_;  // when the last line left
 };
+std::shared_ptr<Card> Card::card_;
 
 class CardLine final : public SoundLine {
  public:
@@ -186,8 +193,7 @@ bool StartSound() {
 }
 
 std::shared_ptr<Card> Card::Open() {
-    static std::shared_ptr<Card> card;
-    if (card != nullptr || !StartSound()) return card;
+    if (card_ != nullptr || !StartSound()) return card_;
     auto opened = std::make_shared<Card>(0);
     SDL_AudioSpec wanted{};
     wanted.freq = kCardRate;
@@ -197,8 +203,13 @@ std::shared_ptr<Card> Card::Open() {
     wanted.callback = Play;
     wanted.userdata = &opened->lines_;
     opened->device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-    if (opened->device_ != 0) card = std::move(opened);
-    return card;
+    if (opened->device_ != 0) card_ = std::move(opened);
+    return card_;
+}
+
+void Card::CloseUnused(std::chrono::milliseconds unusedFor) {
+    if (card_ != nullptr && card_->lines_.empty() && Clock::now() - card_->unusedSince_ >= unusedFor)
+        card_.reset();
 }
 
 void Card::Attach(CardLine* line) {
@@ -212,7 +223,9 @@ void Card::Attach(CardLine* line) {
 void Card::Detach(CardLine* line) {
     Lock lock(*this);
     std::erase(lines_, line);
-    if (lines_.empty()) SDL_PauseAudioDevice(device_, 1);
+    if (!lines_.empty()) return;
+    SDL_PauseAudioDevice(device_, 1);
+    unusedSince_ = Clock::now();
 }
 
 void Card::Play(void* lines, Uint8* output, int size) {
@@ -231,6 +244,8 @@ std::unique_ptr<SoundLine> OpenCardLine(const SampleFormat& format) {
     if (card == nullptr) return nullptr;
     return std::make_unique<CardLine>(std::move(card), format);
 }
+
+void CloseUnusedCard(std::chrono::milliseconds unusedFor) { Card::CloseUnused(unusedFor); }
 
 bool HasSoundCard() { return StartSound() && SDL_GetNumAudioDevices(0) != 0; }
 

@@ -3,6 +3,7 @@
 // which touches nothing but their samples.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -28,6 +29,8 @@ class SoundLine {
 
 // The sound card is opened by the first line, never earlier. Null without one.
 std::unique_ptr<SoundLine> OpenCardLine(const SampleFormat& format);
+// Even a silent card keeps its thread at work. Closing it takes a moment, so this is for whoever has nothing to do.
+void CloseUnusedCard(std::chrono::milliseconds unusedFor);
 bool HasSoundCard();
 
 }  // namespace platform

@@ -106,6 +106,7 @@ void HandOnFocus(WindowId from) {
 void ReturnToProgram(WindowId window) {
     WindowId popup = GetLastActivePopup(window);
     if (popup != window && !IsWindowVisible(popup)) SetActiveWindow(window);
+    OnQueryNewPalette();  // nobody asks for it when a dialog becomes active
 }
 
 // What was drawn for the screen's old colours is drawn anew for the new ones.

@@ -5,15 +5,15 @@
 
 A seed gives a small lesson and its story: what a patient learner does, what the icons write into the log, and what
 shows whenever the lesson rests. The lesson is played once undisturbed and then several times with interruptions at
-random moments: Help, the glossary, a menu, a condition that comes true, a time-out, closing and starting again, turning
-the page early. The rules:
+random moments: Help, the glossary, a menu, another piece, a condition that comes true, a time-out, closing and starting
+again, turning the page early. The rules:
 
     run      the player ends by itself with status 0, and shows no message but about a medium that is missing
     log      the log is that of the story, with its score and its end; only a page that is left early is cut short
     erasing  at each rest, what has been shown is there, and what has been erased or left is gone
     picture  at each rest, the window looks as in the undisturbed run
 
-With --keep, a lesson that breaks a rule is shrunk and stays in FOLDER/SEED: piece.txt, the steps of each start of the
+With --keep, a lesson that breaks a rule is shrunk and stays in FOLDER/SEED: its pieces, the steps of each start of the
 player (1.steps, 2.steps ...), the pictures and why.txt. The last line counts the seeds; the status is 1 if any failed.
 
 Where an interruption is meant to change the run, the lessons keep clear of it. What a time limit cuts off writes no
@@ -51,6 +51,8 @@ FOR_EVER = f'time = "{NEVER // 1000}"'
 CLOCK_PLACE = f'clock_place = i16 {CELL * COLUMNS - 20} {CELL * ROWS - 20}'
 SLOW_SCRIPT = ['due := SystemSeconds + 0.5', 'repeat while SystemSeconds < due', 'end repeat']
 WIPE = 'transition = wipe_down'
+PIECES = ['piece', 'other']
+WINDOW = ['menu_bar', 'size = own', f'window = i16 0 0 {CELL * COLUMNS} {CELL * ROWS + MENU_BAR}']
 
 # --- The outline of a lesson ---
 
@@ -222,6 +224,7 @@ class Author:
             asides = [self.body(body) for body in lesson.bodies[1:]]
         self.aside_time += sum(aside.time() for aside in asides)
         self.text = '\n'.join(self.whole_piece(flow.lines, *(aside.lines for aside in asides))) + '\n'
+        self.other_text = '\n'.join(self.other_piece()) + '\n'
         self.story = [Beat('maybe', cell) for cell in self.controls.values()] + self.main_bar.story + flow.story
         self.story += [Beat('note', 'end'), Beat('act', [], 'end')]
 
@@ -289,7 +292,8 @@ class Author:
         """A response that is taken as soon as an icon, or the learner during a wait, has set a variable.
 
         Or as the walk arrives at an icon, which then runs behind the response. Only one that returns can do that.
-        A time-out that comes between the two has it taken again, rightly: one lesson in some thousand fails by that.
+        What comes between the two, a key or a time-out, has it taken again, rightly: one lesson in some thousand fails
+        by that.
         """
         by_learner = rung_by == 'learner' and not self.passive and not self.is_ringing
         by_arrival = rung_by == 'arrival' and branch == 'return'
@@ -299,7 +303,8 @@ class Author:
         self.variables.append(name)
         off, rings, condition = f'{name} := 0', f'{name} := {name} + 1', f'{name} = 1'
         if by_arrival:
-            condition = rf'Within@\"{name}.rings\"'
+            condition = rf'{name} = 0 & Within@\"{name}.rings\"'
+            answer = Passage(calculation(f'{name}.taken', f'{name} := 1')) + answer
         elif by_learner:
             off, rings, condition = 'rung := ""', f'alarm := "{name}"', rf'rung = \"{name}\"'
             hold = self.wait(f'{name}.hold', 'shows_button')
@@ -536,7 +541,7 @@ class Author:
 
         # The learner plays blind. A dimmed button swallows the click for a control that is not there just now.
         shields = [button('map', f'no {name}', 'active = "FALSE"', 'dims')
-                   for name in ('more', 'close', 'ok', 'here', 'read', 'seen', 'heard')]
+                   for name in ('more', 'close', 'ok', 'here', 'read', 'seen', 'heard', 'home')]
         # By its title its menu takes the place of the built-in one, in which the learner could quit.
         bar = block('interaction "File"', *shields, self.main_bar.lines,
                     button('map', 'help', 'keys = "F1"', shown('advice'), help_lines, until_click('ok')),
@@ -544,6 +549,7 @@ class Author:
                               f'area = {corners(self.controls["hint"])}'),
                     button('navigate', 'glossary', 'calls', 'target = icon "word2"'),
                     button('navigate', 'back', 'destination = back', r'active = "Within@\"words\""', 'dims'),
+                    button('calculation', 'away', block('script', 'JumpFileReturn("OTHER")')),
                     button('calculation', 'doze', block('script', 'TimeOutLimit := 1')),
                     button('calculation', 'soon', block('script', 'soon := SystemSeconds + 1')),
                     button('calculation', 'wake', block('script', 'TimeOutLimit := 0', 'soon := 0')),
@@ -563,8 +569,7 @@ class Author:
                          leaving and block('list exit', leaving), shown('word1'), shown('word2'), shown('word3'))
         link = corners(self.controls['link'], r'text {},{} {},{} "<hot: calls \"word3\">W"')
         samples = 8 * MEDIUM_TIME
-        return [*block('piece "Lesson"', 'resumes', 'menu_bar', 'size = own',
-                       f'window = i16 0 0 {CELL * COLUMNS} {CELL * ROWS + MENU_BAR}'),
+        return [*block('piece "Lesson"', 'resumes', WINDOW),
                 *(f'variable {name}' for name in self.variables), 'style "hot" hot click',
                 f'data "wave" = chars "RIFF" u32 {samples + 36} chars "WAVEfmt " u32 16 u16 1 1 u32 8000 8000 u16 1 8 '
                 f'chars "data" u32 {samples} zeros {samples}',
@@ -572,19 +577,26 @@ class Author:
                 *calculation('end', note('"end score=" ^ TotalScore ^ " "')), *block('wait "over"', FOR_EVER),
                 *self.appendix, *glossary, *calculation('astray', note('"behind-the-glossary "'))]
 
+    def other_piece(self):
+        """A room with a way back. Its menu, too, stands where the learner could quit."""
+        home = perpetual_button('calculation', 'home', self.controls['home'], block('script', 'Quit()'))
+        items = [perpetual(f'map "{name}" menu') for name in MENU]
+        return [*block('piece "Other"', WINDOW), *block('interaction "File"', home, *items),
+                *block('display "room"', corners(0, 'rectangle {},{} {},{} fill red')), *block('wait ""', FOR_EVER)]
+
 
 # --- The learner ---
 
 # What the learner may do in between, and the control that puts an end to it. `doze` switches the time-out on, `soon` a
 # condition that comes true by itself; `corner` and `edge` are places that the pointer only passes.
 POKES = {'help': 'ok', 'F1': 'ok', 'glossary': 'close', 'link': 'close', 'doze': 'here', 'soon': 'heard', 'tip': 'read',
-         'F2': 'read', 'word': 'close', 'corner': 'seen', 'edge': 'close',
+         'F2': 'read', 'word': 'close', 'corner': 'seen', 'edge': 'close', 'away': 'home',
          **dict.fromkeys(['hint', 'hold', 'restart', 'more', 'back', 'close', 'ok', 'here', 'heard', 'read', 'seen'])}
 FIRST_POKES = ['help', 'F1', 'hint', 'hold', 'glossary', 'glossary', 'link', 'doze', 'soon', 'restart', 'restart',
-               'tip', 'F2', 'word', 'corner', 'edge']
+               'tip', 'F2', 'word', 'corner', 'edge', 'away']
 MENU = ['tip', 'word', 'ring']
 CONTROLS = ([name for name in POKES if name not in ('F1', 'F2', 'hold', 'restart', *MENU)] +
-            ['wake', 'asleep', 'choose r', 'choose w'])
+            ['home', 'wake', 'asleep', 'choose r', 'choose w'])
 
 
 @dataclasses.dataclass
@@ -685,6 +697,8 @@ def plan_run(author, interruptions):
             # A message about a missing medium would close an open menu.
             steps += [step for name, time in hit.pokes if not (author.misses_media and name in MENU)
                       for step in poke_steps(author, name, time)]
+            if 'away' in dict(hit.pokes):  # nothing else can be done there
+                steps += poke_steps(author, 'home', 100)
             if hit.leaves and stretch.pages and not author.misses_media:  # their message could swallow the click
                 [last] = stretch.pages[-hit.leaves:][0]
                 steps += ['# leaves the page', *stretches[last].act]
@@ -736,7 +750,8 @@ def play(programs, folder, author, interruptions):
     for old in [*folder.glob('*.png'), *folder.glob('*.steps')]:
         old.unlink()
     drive.mkdir()
-    shutil.copy(folder / 'piece.q6r', drive / 'PIECE.Q6R')
+    for name in PIECES:
+        shutil.copy(folder / f'{name}.q6r', drive / f'{name.upper()}.Q6R')
     for number, text in enumerate('\n'.join(steps).split('\nclose\n'), 1):
         (folder / f'{number}.steps').write_text(text + '\n')
         settings = dict(os.environ, Q6_HOME=str(drive), Q6_REHEARSAL=str(folder / f'{number}.steps'))
@@ -770,8 +785,9 @@ def check_pictures(author, pictures, undisturbed):
 def first_failure(programs, folder, lesson, runs):
     """The interruptions of the first run that breaks a rule, with the rule and how; None when all is well."""
     author = Author(lesson)
-    (folder / 'piece.txt').write_text(author.text)
-    subprocess.run([programs / 'make_piece', 'piece.txt', 'piece.q6r'], cwd=folder, check=True)
+    for name, text in zip(PIECES, [author.text, author.other_text]):
+        (folder / f'{name}.txt').write_text(text)
+        subprocess.run([programs / 'make_piece', f'{name}.txt', f'{name}.q6r'], cwd=folder, check=True)
     undisturbed = None
     for interruptions in [[], *runs]:
         try:

@@ -115,6 +115,56 @@ calculation "After"
     }
 }
 
+TEST(DesktopTest, WhoeverClosesThePlayerLetsAScriptComeToItsEnd) {
+    const std::pair<std::string, std::string> kCases[] = {
+        {"repeat while SystemSeconds < due\n        end repeat", "kept"},
+        {"repeat while TRUE\n        end repeat", ""},
+        {"SyncWait(100)", "kept"}};
+    for (std::string step : {"close", "key CtrlQ"}) {
+        for (const auto& [statement, log] : kCases) {
+            PlayedPiece piece(R"(
+piece "P"
+variable due
+wait ""
+    time = "0.2"
+calculation "Results"
+    script
+        due := SystemSeconds + 0.8
+        SyncPoint(0)
+        )" + statement + R"(
+        Note("kept")
+wait "A while"
+    time = "1000"
+)");
+            const std::string steps = "after 600 " + step + "\nafter 3000 screen still.png\nwait 5000";
+            EXPECT_EQ(piece.Play(steps), log) << step << " " << statement;
+            EXPECT_FALSE(piece.Has("still.png")) << step << " " << statement;
+        }
+    }
+}
+
+TEST(DesktopTest, WhoeverClosesThePlayerWaitsForNoTransition) {
+    for (std::string step : {"close", "key CtrlQ"}) {
+        for (std::string effect : {"transition = dissolve", "modlet_transition \"Push Left\""}) {
+            PlayedPiece piece(R"(
+piece "P"
+display "Square"
+    rectangle 10,10 90,90 fill blue
+    transition = wipe_down
+    transition_time = "3"
+erase ""
+    objects = "Square"
+    )" + effect + R"(
+    transition_time = "3"
+wait "A while"
+    time = "1000"
+)");
+            piece.Play("after 400 " + step + "\nafter 1500 screen still.png\nwait 5000");
+            EXPECT_FALSE(piece.Has("still.png")) << step << " " << effect;
+        }
+    }
+}
+
 TEST(DesktopTest, TheCloseBoxEndsBoxesThatHaveOneButton) {
     TestScreen screen;
     ASSERT_TRUE(RegisterMainWindowClass());

@@ -23,7 +23,7 @@ int32_t DueTime(int32_t duration, int count, int step) {
 }
 
 bool LearnerIsInAHurry() {
-    return CheckEscapeKey(ScreenWindow()) || platform::ControlKeyWaits('Q') || platform::ClosingEventWaits();
+    return CheckEscapeKey(ScreenWindow()) || platform::ControlKeyWaits('Q') || IsClosingAskedFor();
 }
 
 // Times count from `start`. Answers the time at which it ends; nothing when the learner does not want to wait.

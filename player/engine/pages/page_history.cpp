@@ -10,6 +10,7 @@
 
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
+#include "player/store/icons/node_record.h"
 
 namespace player {
 
@@ -24,6 +25,10 @@ struct PageHistory {
     uint16_t position = 0;
     uint16_t record = 0;
 } history;
+
+NodeId PageAtPosition() {
+    return history.position < history.pages.size() ? history.pages[history.position] : 0;
+}
 
 ErrorCode StartNew(bool) {
     history = {};
@@ -75,10 +80,15 @@ int HistoryCount() { return static_cast<int>(history.pages.size()); }
 
 NodeId HistoryGetEntry(int32_t n) { return n >= 1 && n <= HistoryCount() ? *(history.pages.end() - n) : 0; }
 
+// A page that is a framework has led on to a page of its own, and would lead there again.
 NodeId HistoryBack() {
-    if (history.pages.empty() || history.position == kBeyondOldest) return 0;
-    --history.position;
-    return history.position < history.pages.size() ? history.pages[history.position] : 0;
+    NodeId left = 0, page = 0;
+    do {
+        left = PageAtPosition();
+        if (history.position != kBeyondOldest) --history.position;
+        page = PageAtPosition();
+    } while (page != 0 && NodeIsAncestor(left, page));
+    return page;
 }
 
 void ClearPageHistory() {

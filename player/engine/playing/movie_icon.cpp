@@ -62,12 +62,18 @@ MovieLoad CreateMovieObject(NodeId icon) {
     return MovieLoad::kLoaded;
 }
 
+MovieObjectPtr FindLoadedMovie(NodeId icon) {
+    const MovieObjectPtr movie = FindMovieObject(icon);
+    return movie && !movie->isMissing() ? movie : nullptr;
+}
+
 MovieLoad MovieIconStart(NodeId icon) {
     MovieLoad result = MovieLoad::kLoaded;
-    if (const MovieObjectPtr kept = FindMovieObject(icon)) {
+    if (const MovieObjectPtr kept = FindLoadedMovie(icon)) {
         kept->InvalidateBelow();
         TrailerOf(*kept).sequence = GetIconSequence(icon);
     } else {
+        EraseIconObject(icon, kDisplay);
         result = CreateMovieObject(icon);
     }
     const MovieObjectPtr movie = FindMovieObject(icon);
@@ -120,7 +126,7 @@ bool HoldsWalk(NodeId icon) {
 }
 
 void MovieIconPlay(NodeId icon) {
-    if (const MovieObjectPtr movie = FindMovieObject(icon)) {
+    if (const MovieObjectPtr movie = FindLoadedMovie(icon)) {
         movie->Replay();
         NotePlayingChanged(icon);
     } else {

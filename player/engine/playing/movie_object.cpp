@@ -185,37 +185,44 @@ void MovieObject::Erase() {
 void MovieObject::Save(ByteWriter& out) const {
     DisplayObject::Save(out);
     out.U32(icon_);
-    out.I32(currentFrame_);
-    out.U8(finished_);
-    out.U8(pausedByScript_);
+    const Saved saved = saved_.value_or(Saved{currentFrame_, finished_, pausedByScript_});
+    out.I32(saved.frame);
+    out.U8(saved.isFinished);
+    out.U8(saved.isPaused);
 }
 
 bool MovieObject::Restore(ByteReader& in) {
-    isRestored_ = DisplayObject::Restore(in);
+    const bool isWhole = DisplayObject::Restore(in);
     icon_ = in.U32();
-    currentFrame_ = std::max(in.I32(), kNoFrame);
+    saved_ = {.frame = std::max(in.I32(), kNoFrame)};
     // Older records end before these.
-    wasFinished_ = in.left() != 0 && in.U8() != 0;
-    wasPaused_ = in.left() != 0 && in.U8() != 0;
-    return isRestored_;
+    saved_->isFinished = in.left() != 0 && in.U8() != 0;
+    saved_->isPaused = in.left() != 0 && in.U8() != 0;
+    return isWhole;
 }
 
-// Its expressions can be asked only once the whole run is back. One whose movie has gone since shows nothing.
+// Its expressions can be asked only once the whole run is back. One whose library or file is missing now shows nothing,
+// and may be back in the next session.
 void MovieObject::FinishRestoring() {
-    if (!std::exchange(isRestored_, false) || erased) return;
-    if (icon_ != TrailerOf(*this).icon || LoadMovieFrames(icon_) != MovieLoad::kLoaded)
-        return MarkObjectErased(*this);
-    if (currentFrame_ > lastFrame()) currentFrame_ = kNoFrame;
-    const int32_t saved = currentFrame_;
-    SetUpMovie();
-    if (wasFinished_ || wasPaused_) {
-        MoveTo(saved, true);
-        finished_ |= wasFinished_;
-        if (wasPaused_) PauseByScript(true);
-    } else if (IsInRange(saved) && saved != endFrame_) {
-        GoOnFrom(saved);
+    if (!saved_ || finished_ || erased) return;
+    if (icon_ != TrailerOf(*this).icon) return MarkObjectErased(*this);
+    SetObjectAnimating(*this, true);  // also one that is over or missing, since the walk may wait for that
+    if (LoadMovieFrames(icon_) != MovieLoad::kLoaded) {
+        data_ = {};
+        finished_ = true;
+        return;
     }
-    SetObjectAnimating(*this, true);  // also one that is over, since the walk may wait for that
+    const Saved saved = *std::exchange(saved_, std::nullopt);
+    const int32_t frame = saved.frame > lastFrame() ? kNoFrame : saved.frame;
+    currentFrame_ = frame;
+    SetUpMovie();
+    if (saved.isFinished || saved.isPaused) {
+        MoveTo(frame, true);
+        finished_ |= saved.isFinished;
+        if (saved.isPaused) PauseByScript(true);
+    } else if (IsInRange(frame) && frame != endFrame_) {
+        GoOnFrom(frame);
+    }
 }
 
 void MovieObject::WindowShown() { FinishRestoring(); }

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "player/core/timers.h"
 #include "player/display/movies/frame_movie.h"
@@ -30,6 +31,7 @@ class MovieObject : public DisplayObject {
     virtual int32_t CurrentFrame() { return currentFrame_; }
 
     bool isFinished() const { return finished_; }
+    bool isMissing() const { return saved_.has_value(); }  // in this session; its window is shown
     bool isTiedToMotion() const {
         return playMode_ == MoviePlay::kInMotion || playMode_ == MoviePlay::kPerMotion;
     }
@@ -84,9 +86,12 @@ class MovieObject : public DisplayObject {
 
     int32_t fromFrame_ = 0, toFrame_ = 0;  // as the icon names them
     int count_ = 0;                        // plays for each motion
-    bool isRestored_ = false;              // and not yet loaded
-    bool wasFinished_ = false;             // when it was saved, as wasPaused_
-    bool wasPaused_ = false;               // by a script
+    struct Saved {
+        int32_t frame = kNoFrame;
+        bool isFinished = false;
+        bool isPaused = false;  // by a script
+    };
+    std::optional<Saved> saved_;  // until it is loaded
 };
 using MovieObjectPtr = std::shared_ptr<MovieObject>;
 

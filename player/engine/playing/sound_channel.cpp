@@ -155,7 +155,8 @@ void PlaySound(NodeId icon, const std::shared_ptr<MediaObject>& media, ErrorCode
     if (media->hasAsset()) (void)ViewerServices()->GetSoundInterface(sound.services.Out());
     sound.task = AddTask(ServiceTask, kServiceInterval, kMediaTasks | kEngineTasks);
     SetIdleTimer(kServiceInterval);  // a menu may open before the walk rests
-    if (holdsWalk) {
+    // A script's sound holds a calculation. Any other icon goes on with what it is there for, such as its question.
+    if (holdsWalk && (KernelCurrentIcon() == icon || KernelCurrentType() == kCalculationIcon)) {
         KernelSetState(kStateWait);
         sound.waitingIcon = KernelCurrentIcon();
     }

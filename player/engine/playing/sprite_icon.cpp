@@ -5,6 +5,7 @@
 #include "player/engine/playing/sprite_icon.h"
 
 #include <array>
+#include <map>
 #include <utility>
 
 #include "player/engine/playing/sprite_object.h"
@@ -23,6 +24,7 @@ namespace {
 enum { kIndex, kData };
 using Records = std::array<uint16_t, 2>;
 Records records = {};
+std::map<NodeId, Bytes> away;  // the states of assets whose plug-in is missing, for the records
 
 void Drop(const Records& numbers) {
     for (uint16_t number : numbers) {
@@ -37,10 +39,13 @@ ErrorCode Save(std::span<uint8_t> block) {
         parts[kIndex].U16(NumberOf(icon));
         parts[kIndex].U32(static_cast<uint32_t>(parts[kData].size()));
     };
+    std::map<NodeId, Bytes> states = away;
     for (const ModletAssetPtr& asset : AllAssets()) {
-        Bytes state;  // an asset that cannot tell it begins anew
-        (void)SaveModletObject(*ZelGetSession(), asset->asset(), state);
-        addEntry(asset->icon());
+        // An asset that cannot tell its state begins anew.
+        (void)SaveModletObject(*ZelGetSession(), asset->asset(), states[asset->icon()]);
+    }
+    for (const auto& [icon, state] : states) {
+        addEntry(icon);
         parts[kData].Raw(state);
     }
     Records written = {};
@@ -72,13 +77,22 @@ ErrorCode Restore(std::span<const uint8_t> block) {
     for (uint32_t begin = entries.U32(), end = 0; entries.left() != 0; begin = end) {
         NodeId icon = MakeId(kPieceSlot, std::exchange(number, entries.U16()));
         end = entries.U32();
+        if (NodeGetType(icon) != kSpriteIcon) continue;
+        std::span<const uint8_t> state;
+        if (begin < end && end <= data->size()) state = std::span(*data).subspan(begin, end - begin);
         ModletAssetPtr asset;
-        if (NodeGetType(icon) != kSpriteIcon || FindOrCreateAsset(icon, asset) != ZelError::kOk) continue;
-        if (begin < end && end <= data->size())
-            (void)LoadModletObject(*ZelGetSession(), asset->asset(),
-                                   std::span(*data).subspan(begin, end - begin));
+        if (FindOrCreateAsset(icon, asset) == ZelError::kOk) {
+            (void)LoadModletObject(*ZelGetSession(), asset->asset(), state);
+        } else {
+            away[icon] = {state.begin(), state.end()};
+        }
     }
     return ErrorCode::kOk;
+}
+
+void FreeAssets() {
+    FreeAssetTable();
+    away.clear();
 }
 
 ErrorCode StartNew(bool) {
@@ -98,8 +112,8 @@ void StartSpriteIcons() {
     SetIconExecutor(kSpriteIcon, ExecSpriteIcon);
     SetRunStateHandler(
         RunStateModule::kAssets,
-        {.startNew = StartNew, .restore = Restore, .save = Save, .release = FreeAssetTable, .reset = [] {
-             FreeAssetTable();
+        {.startNew = StartNew, .restore = Restore, .save = Save, .release = FreeAssets, .reset = [] {
+             FreeAssets();
              Drop(std::exchange(records, {}));
          }});
     GetRecordCache().SetNeighbour(RecordCache::kAssets,

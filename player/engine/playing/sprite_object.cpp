@@ -83,7 +83,7 @@ class SpriteObject final : public DisplayObject {
         if (error == ZelError::kOk) error = MakeSprite(asset);
         if (error != ZelError::kOk) return error;
         bounds = natural = SpriteRectangle(*asset);
-        opaque = sprite_->caps().layer == kDrawsDirect || sprite_->caps().drawing == kDrawsDirect;
+        opaque = DrawsDirect();
         tracksPointer = Wants(kWantsMouse);
         return error;
     }
@@ -112,7 +112,7 @@ class SpriteObject final : public DisplayObject {
             Send(kWantsSteps, Event::kStep);
             Send(kWantsIdle, Event::kIdle);
         }
-        return !Animates();
+        return away_.icon == 0 && !Animates();
     }
 
     // --- Pointer and keys ---
@@ -168,13 +168,14 @@ class SpriteObject final : public DisplayObject {
     ObjectClass objectClass() const override { return ObjectClass::kSprite; }
     void Save(ByteWriter& out) const override {
         DisplayObject::Save(out);
-        Bytes state;  // an actor that cannot tell it begins anew
+        Bytes state = away_.state;  // an actor that cannot tell it begins anew
         if (ModletSpritePtr held = sprite_) (void)SaveModletObject(*ZelGetSession(), held->actor(), state);
-        out.U32(sprite_ ? sprite_->asset().icon() : 0);
+        out.U32(sprite_ ? sprite_->asset().icon() : away_.icon);
         out.U32(static_cast<uint32_t>(state.size()));
         out.Raw(state);
     }
-    // A sprite whose plug-in has gone meanwhile shows nothing; the learner keeps the place.
+    // A sprite whose plug-in has gone meanwhile shows nothing; the learner keeps the place. Once the plug-in is back,
+    // so is the sprite, as it was.
     bool Restore(ByteReader& in) override {
         if (!DisplayObject::Restore(in)) return false;
         const NodeId icon = in.U32();
@@ -183,16 +184,21 @@ class SpriteObject final : public DisplayObject {
         ModletAssetPtr asset;
         if (NodeGetType(icon) == kSpriteIcon && FindOrCreateAsset(icon, asset) == ZelError::kOk &&
             MakeSprite(asset) == ZelError::kOk) {
+            opaque = DrawsDirect();
             (void)LoadModletObject(*ZelGetSession(), sprite_->actor(), state);
             Send(kWantsShown, Event::kShown);
         } else {
-            visible = opaque = false;
+            opaque = false;
+            away_ = {icon, {state.begin(), state.end()}};
         }
         return true;
     }
 
  private:
     bool Wants(ZelMMXSpriteCaps::Events sort) const { return sprite_ && sprite_->Wants(sort); }
+    bool DrawsDirect() const {
+        return sprite_->caps().layer == kDrawsDirect || sprite_->caps().drawing == kDrawsDirect;
+    }
 
     ZelError MakeSprite(const ModletAssetPtr& asset) {
         auto whileShown = [weak = weak_from_this()](ZelError (SpriteObject::*answer)()) {
@@ -257,7 +263,11 @@ class SpriteObject final : public DisplayObject {
             Send(kWantsMouse, IconObjectAtPoint(point).get() == this ? inside : outside, point);
     }
 
-    ModletSpritePtr sprite_;  // null once it is erased
+    ModletSpritePtr sprite_;  // null once it is erased, and while its plug-in is missing
+    struct {
+        NodeId icon = 0;
+        Bytes state;
+    } away_;  // what the records hold of a sprite whose plug-in is missing
     Rect lastDrawn_;
     Rect left_;  // where it drew straight into the window before it moved
 };

@@ -74,7 +74,10 @@ void SetDisplayTransition(int kind, NodeId icon, uint16_t item) {
 
 void ClearDisplayTransition() { SetDisplayTransition(kTransitionKindNone, 0, 0); }
 
-void ForgetDisplayTransition(int kind) { pending = {kind, 0, 0}; }
+void ForgetDisplayTransition(int kind) {
+    pending = {kind, 0, 0};
+    updatesDeferred = kind > kTransitionKindNone;
+}
 
 void SetDisplayUpdatesDeferred(bool deferred) { updatesDeferred = deferred; }
 

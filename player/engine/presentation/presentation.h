@@ -28,7 +28,9 @@ const PendingTransition& GetPendingTransition();
 // What waits for a transition of another kind is shown first.
 void SetDisplayTransition(int kind, NodeId icon, uint16_t item);
 void ClearDisplayTransition();
-void ForgetDisplayTransition(int kind = 0);  // without showing anything; `kind` is pending instead
+// Without showing anything. `kind` is pending instead, also for icons without a transition: a piece that was jumped to
+// comes through it with its first page.
+void ForgetDisplayTransition(int kind = 0);
 
 // Until the next flush, icons without a transition join the pending one.
 void SetDisplayUpdatesDeferred(bool deferred);

@@ -141,15 +141,16 @@ class TextFieldObject final : public TextObject {
     void Save(ByteWriter& out) const override {
         TextObject::Save(out);
         for (bool flag : {takesInput, showsMarker, showsFrame}) out.U8(flag);
-        for (int end : {text.selection.start, text.selection.end}) out.U16(static_cast<uint16_t>(end));
+        int fixed = TextEditFixedEnd(text), moving = text.selection.start + text.selection.end - fixed;
+        for (int end : {fixed, moving}) out.U16(static_cast<uint16_t>(end));
     }
 
     bool Restore(ByteReader& in) override {
         if (!TextObject::Restore(in)) return false;
         for (bool* flag : {&takesInput, &showsMarker, &showsFrame}) *flag = in.U8() != 0;
-        int start = in.U16();
-        TextEditSelect(text, start, in.U16());
-        text.anchor = text.selection;
+        int fixed = in.U16();
+        TextEditSelect(text, fixed, in.U16());
+        text.anchor = {fixed, fixed};
         return in.ok();
     }
 

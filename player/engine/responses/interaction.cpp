@@ -88,10 +88,14 @@ void Enter(NodeId icon) {
     ChangeBranchData(icon).count = 0;
     Begin(icon);
     IconRunOnEnter(icon);
-    if (KernelCurrentIcon() != icon) return;  // the script has waited, and meanwhile the walk went elsewhere
+    // The script may have waited, and meanwhile the walk went elsewhere. After a call it comes back.
+    const bool isAway = KernelCurrentIcon() != icon;
+    if (isAway && !KernelReturnTo(icon, AllResponsesPerpetual(icon) ? kStateRun : kStateWait)) return;
     ShowInteraction(icon, false);
     SendToResponses(icon, ResponseMsg::kArm);
     RaiseEvent(EngineEvent::kAwaitsInput, icon);
+    if (!isAway) return;
+    for (ResponseMsg code : {ResponseMsg::kSuspend, ResponseMsg::kDisable}) SendToResponses(icon, code);
 }
 
 void AwaitInput(NodeId icon) {
@@ -161,7 +165,7 @@ bool AfterResponse(NodeId icon, NodeId response) {
     }
     JudgeForgetRecord(icon);
     if (branch == ResponseBranch::kReturn) {
-        if (!ReturnFromCall(response)) EraseContainerLevel(icon, kLevelBranch);
+        ReturnFromCall(response);
         return true;
     }
     if (branch == ResponseBranch::kExitInteraction) {
@@ -238,13 +242,15 @@ uint16_t ExecInteractionIcon(const IconExecMessage& message) {
 void LeaveInteractionIcon(NodeId response, bool countsTry) {
     NodeId interaction = NodeGetParent(response);
     auto flags = static_cast<uint16_t>(countsTry ? kEraseLeft | kCountsTry : kEraseLeft);
-    if (interaction == KernelCurrentIcon()) {
+    // The walk has come back to it and will enter it next. So far only its perpetual responses are armed.
+    const bool isAhead = interaction == KernelCurrentIcon() && KernelState() == kStateEnter;
+    if (interaction == KernelCurrentIcon() && !isAhead) {
         KernelReleaseHold(true);
         return KernelJumpTo(interaction, response, flags);
     }
     if (ResponseBranchOf(response) == ResponseBranch::kReturn) {
         if (IsCalledIcon(response)) return;
-        if (!NodeIsAncestor(KernelCurrentIcon(), interaction)) {
+        if (isAhead || !NodeIsAncestor(KernelCurrentIcon(), interaction)) {
             EraseLastBranchDisplay(interaction);
             return CallIcon(response, countsTry);
         }

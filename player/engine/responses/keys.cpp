@@ -101,6 +101,10 @@ bool DispatchKey(KeyCode key, bool usedByObject) {
            KernelResumeHeld(key) || KernelIsEnded();
 }
 
+bool IsWayOut(const KeyEvent& record) {
+    return record.kind == Kind::kDown && IsQuitKey(record.key) && !IsHotKey(record.key);
+}
+
 bool TakeKeyDown(const KeyEvent& record) {
     bool isModifier = IsModifierKey(record.key);
     if (!isModifier) lastKey = record.key;
@@ -128,7 +132,7 @@ void QueueKeyRecord(const KeyEvent& event) {
     const KeyEvent record = {event.kind, NormalKey(event.key), event.repeat};
     if (record.key == 0) return;
     // The way out is never blocked by a key that nobody takes.
-    IsQuitKey(record.key) && !IsHotKey(record.key) ? queue.push_front(record) : AppendOnce(record);
+    IsWayOut(record) ? queue.push_front(record) : AppendOnce(record);
 }
 
 void PostKey(KeyCode key) {
@@ -147,7 +151,9 @@ void FlushKeys() {
 bool KeyIsWaiting() { return !queue.empty(); }
 
 bool ProcessKeyQueue() {
-    if (queue.empty() || !KernelCanInterrupt()) return false;
+    if (queue.empty()) return false;
+    const bool leavesWait = KernelState() == kStateSyncWait && IsWayOut(queue.front());
+    if (!leavesWait && !KernelCanInterrupt()) return false;
     KeyEvent record = queue.front();
     queue.pop_front();
     if (record.kind == Kind::kDown) {

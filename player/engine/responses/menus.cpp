@@ -14,6 +14,7 @@
 #include "player/core/str.h"
 #include "player/display/objects/screen_pass.h"
 #include "player/display/presentation_window.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/responses/arming.h"
 #include "player/engine/responses/hot_keys.h"
 #include "player/engine/responses/interaction.h"
@@ -275,6 +276,7 @@ bool MenuCommand(unsigned command) {
     if (RecordSessionIsActive() && RunIsPaused()) return false;
     const NodeId icon = MakeId(kPieceSlot, static_cast<uint16_t>(command));
     if (command == kQuitCommand) {
+        ForgetDisplayTransition();  // whoever leaves need not wait for it
         RequestQuit(QuitMode::kReturn, false);
     } else if (command == kAboutCommand) {
         ShowAboutWindow();

@@ -156,6 +156,9 @@ bool CallReturn(NodeId icon) {
 bool ReturnFromCall(NodeId response) {
     if (CallReturn(response)) return true;
     NodeId parent = NodeGetParent(response);
+    EraseContainerLevel(parent, kLevelBranch);
+    // What is to stay longer has numbers below the interaction's new one, which are still its own to erase.
+    AddContainerEraseEntry(parent, ComingSequenceNumber(), kLevelNever);
     GoTo(parent, 0);
     GiveSequenceNumber(parent);
     return false;
@@ -203,7 +206,7 @@ size_t CallsLeftAt(NodeId target) {
 CallPlace PlaceWithin(size_t calls) {
     const bool isCurrent = calls == kernel.calls.size();
     const EngineState state = isCurrent ? kernel.place.state : kernel.calls[calls].caller.state;
-    return {isCurrent ? kernel.lastCurrent : kernel.calls[calls].caller.icon,
+    return {isCurrent ? kernel.lastCurrent : kernel.calls[calls].caller.icon, state == kStateEnter,
             state != kStateEnter && state != kStateRun};
 }
 

@@ -22,7 +22,8 @@ size_t CallsLeftAt(NodeId target);
 // Where the walk is within the first `calls` of the calls: the current icon, or one that a call has left.
 struct CallPlace {
     NodeId icon = 0;
-    bool isOver = false;  // it is finished, and current only until somebody moves on
+    bool isAhead = false;  // it has yet to be entered
+    bool isOver = false;   // it is finished, and current only until somebody moves on
 };
 CallPlace PlaceWithin(size_t calls);
 

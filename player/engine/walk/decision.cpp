@@ -190,6 +190,11 @@ void DecisionTimeExpired(NodeId decision) {
     FinishIcon(decision);
 }
 
+bool RepeatsUntilKeyAround(NodeId icon) {
+    return NodeForEachChild(icon, NodeWalk::kAncestors, [](NodeId each) { return !RepeatsUntilKey(each); }) !=
+           0;
+}
+
 void StartDecisionExecutor() { SetIconExecutor(kDecisionIcon, ExecDecisionIcon); }
 
 }  // namespace player

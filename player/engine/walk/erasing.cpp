@@ -133,10 +133,10 @@ void AddContainerEraseEntry(NodeId container, unsigned sequence, int level) {
     data.eraseMask |= BitOf(level);
 }
 
-void MarkEntryPaneErase(NodeId framework) {
-    unsigned number = GetIconSequence(NodeListHead(framework, kEntryPaneList));
+void MarkPaneErase(NodeId framework, int list) {
+    const unsigned number = GetIconSequence(NodeListHead(framework, list));
     if (number != 0 && number < CurrentSequenceNumber())
-        AddContainerEraseEntry(framework, number, kLevelLeave);
+        AddContainerEraseEntry(framework, number, list == kExitPaneList ? kLevelJump : kLevelLeave);
 }
 
 void EraseContainerLevel(NodeId container, int level) {

@@ -18,7 +18,8 @@ int EraseLevel(NodeId icon);
 void MarkContainerErase(NodeId container, NodeId icon);  // the icon, which hangs on the container, was left
 void RecordDisplayInContainer(NodeId container, NodeId icon);
 void AddContainerEraseEntry(NodeId container, unsigned sequence, int level);
-void MarkEntryPaneErase(NodeId framework);
+// A jump leads out of a framework's pane. What an exit pane has displayed goes with it.
+void MarkPaneErase(NodeId framework, int list);
 void EraseContainerLevel(NodeId container, int level);  // levels up to this one
 void ClearContainerErase(NodeId container);
 // Erases the displays with these numbers, which are free again.

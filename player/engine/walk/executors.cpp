@@ -52,7 +52,11 @@ uint16_t ExecWaitIcon(const IconExecMessage& message) {
             return 0;
         case kMsgClick: return Setting(message.icon, kWaitEndsByClick) && EndWaitIcon(message.icon);
         case kMsgKey:
-            if (Setting(message.icon, kWaitEndsByKey)) EndWaitIcon(message.icon);
+            if (Setting(message.icon, kWaitEndsByKey)) {
+                EndWaitIcon(message.icon);
+            } else if (RepeatsUntilKeyAround(message.icon)) {
+                TakeRepeatKey();
+            }
             return 1;  // used up in any case
         case kMsgCallAway: SetContinueButtonLook(message.icon, false); return 0;
         case kMsgCallBack:

@@ -54,5 +54,6 @@ void StartDecisionExecutor();
 
 // The clock that limits a decision has run out.
 void DecisionTimeExpired(NodeId decision);
+bool RepeatsUntilKeyAround(NodeId icon);  // it lies on a path of a decision that does
 
 }  // namespace player

@@ -40,7 +40,8 @@ NodeId ExitUpTo(Plan& plan, CallPlace place, NodeId target, uint16_t flags, Pred
     for (NodeId icon = place.icon; icon != 0 && left > 0; --left) {
         const int list = IsFramework(icon) && previous != 0 ? NodeBranchSlot(icon, previous) : 0;
         const bool isOver = place.isOver && previous == 0 && IsFramework(icon);
-        if (list == kEntryPaneList) MarkEntryPaneErase(icon);
+        const bool turnsBack = list == kExitPaneList && NodeIsInBranch(ChildOnPath(icon, target));
+        if (list == kEntryPaneList || turnsBack) MarkPaneErase(icon, list);
         if (!isOver && endsAt(icon)) return icon;
         if (IsFramework(icon) && list != kExitPaneList && !isOver)
             RunPane(plan, kExitPaneList, icon, previous, 0);
@@ -109,7 +110,10 @@ NodeId HalfEnteredFramework(NodeId target, uint16_t flags) {
 }
 
 // Enters icons from the outside in. The one that holds both ends is passed, too: its next branch is chosen.
+// The walk may have come to that one without having entered it yet.
 void EntrySteps(Plan& plan, NodeId common, NodeId halfEntered, NodeId target, uint16_t flags) {
+    const CallPlace from = PlaceWithin(CallsLeftAt(target));
+    const NodeId entered = from.isAhead && from.icon == common ? 0 : common;
     std::vector<NodeId> path;
     NodeForEachChild(target, NodeWalk::kAncestors, [&](NodeId icon) {
         path.push_back(icon);
@@ -119,10 +123,10 @@ void EntrySteps(Plan& plan, NodeId common, NodeId halfEntered, NodeId target, ui
         NodeId icon = path[i - 1];
         NodeId child = i > 1 ? path[i - 2] : target;
         const bool entersAnew = icon == halfEntered && NodeBranchSlot(icon, child) == kChildrenList;
-        if (IsFramework(icon) && (icon != common || entersAnew)) EnterFramework(plan, icon, child);
+        if (IsFramework(icon) && (icon != entered || entersAnew)) EnterFramework(plan, icon, child);
         plan.push_back({.kind = StepKind::kPassThrough,
                         .icon = icon,
-                        .argument = common,
+                        .argument = entered,
                         .other = child,
                         .flags = flags});
     }

@@ -1,5 +1,6 @@
 #include "player/engine/walk/kernel.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "player/engine/playing/sound_channel.h"
@@ -257,6 +258,13 @@ void KernelPause() { place.state = kStatePaused; }
 bool KernelResume() { return EndState(place, kStatePaused, kStateRun); }
 void KernelBeginSyncWait() { place.state = kStateSyncWait; }
 bool KernelEndSyncWait() { return EndState(place, kStateSyncWait, kStateRun); }
+
+bool KernelReturnTo(NodeId icon, EngineState state) {
+    return std::ranges::any_of(kernel.calls, [=](CallListEntry& call) {
+        return call.caller.icon == icon && EndState(call.caller, kStateSyncWait, state);
+    });
+}
+
 void KernelBeginPreloadWait() { place.state = kStatePreloadWait; }
 
 bool KernelEndPreloadWait() {

@@ -66,6 +66,8 @@ void KernelPause();  // by a script: kStatePaused
 bool KernelResume();
 void KernelBeginSyncWait();
 bool KernelEndSyncWait();
+// The call that has interrupted this icon's waiting script is to return to this state; false when there is none.
+bool KernelReturnTo(NodeId icon, EngineState state);
 void KernelBeginPreloadWait();
 bool KernelEndPreloadWait();  // true when the current sound icon is now entered; one that a call has left will be
 uint16_t KernelSendInput(uint32_t key);  // to the icon that waits; what its executor answered

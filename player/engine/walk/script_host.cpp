@@ -1,8 +1,13 @@
 #include "player/engine/walk/script_host.h"
 
+#include <optional>
+
+#include "platform/system/clock.h"
+#include "platform/windows/long_work.h"
 #include "platform/windows/windows.h"
 #include "player/core/player_state.h"
 #include "player/engine/plugins/modlet_events.h"
+#include "player/engine/responses/hot_keys.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/score.h"
 #include "player/engine/walk/clocks.h"
@@ -17,12 +22,27 @@ namespace player {
 
 namespace {
 
-// The learner can stop a script that never ends: by Ctrl+Break, or by closing the player.
-bool LearnerStops() {
+bool LearnerLeaves() {
     using namespace platform;
     Message message;
+    if (!PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep)) return false;
+    return IsClosingAskedFor() ||
+           (ControlKeyWaits('Q') && !IsHotKey(kKeyCtrl | 'q') && !IsHotKey(kKeyCtrl | 'Q'));
+}
+
+// The learner can stop a script that never ends: by Ctrl+Break, or by closing the player. One that is only at work has
+// a moment then to come to its end, since its rest may be what keeps the results.
+bool LearnerStops() {
+    constexpr uint32_t kTimeToEnd = 1000;
+    static std::optional<uint32_t> leavesSince;
     if (PlayerIsQuitting() || IsBreakKeyPressed()) return true;
-    return PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep) && IsClosingAskedFor();
+    if (!LearnerLeaves()) {
+        leavesSince.reset();
+        return false;
+    }
+    const uint32_t now = platform::ClockMs();
+    if (!leavesSince) leavesSince = now;
+    return now - *leavesSince >= kTimeToEnd;
 }
 
 class RunHost : public VariablesStore {

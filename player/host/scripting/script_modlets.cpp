@@ -31,6 +31,7 @@ ZelSession* session = nullptr;
 std::list<ScriptModletEntry> modlets;  // by name
 std::vector<GlobalHandler> globals;
 std::map<int32_t, ModletObjectRef> objects;  // by key
+std::map<std::string, Bytes> away;           // what the records hold of a missing file's objects, by its name
 uint32_t keyCounter = 1;
 bool showsErrors = true;
 
@@ -250,6 +251,7 @@ void ScriptModletForgetAll(bool keepShared) {
     std::vector<int32_t> keys;
     for (const auto& [key, object] : objects) keys.push_back(key);
     for (const int32_t key : keys) ScriptModletDeleteObject(key);
+    away.clear();
     if (keepShared) return;
     for (ScriptModletEntry& modlet : modlets) modlet.shared = {};
 }
@@ -301,19 +303,26 @@ Bytes ScriptModletSaveState() {
             WriteData(writer, *instance);
         }
     }
+    for (const auto& [name, part] : away) writer.Raw(part);
     writer.I16(0);
     return writer.Take();
 }
 
 void ScriptModletRestoreState(std::span<const uint8_t> block) {
     ByteReader reader(block);
-    while (reader.I16() != 0) {
+    for (size_t begin = 0; reader.I16() != 0; begin = reader.position()) {
         reader.Skip(sizeof(ZelID));  // the name decides
         const size_t length = reader.U16();
         if (length > kLongestName) reader.Fail();
         const std::string name = reader.Text(length);
         if (!reader.ok()) return;  // damaged: there is no name to tell the learner
-        if (!RestoreModlet(reader, ScriptModletByName(name))) ShowScriptModletError(kNotRestored, {name});
+        ScriptModletEntry* const modlet = ScriptModletByName(name);
+        const bool isWhole = RestoreModlet(reader, modlet);
+        if (modlet == nullptr && reader.ok()) {
+            const auto part = block.subspan(begin, reader.position() - begin);
+            away[name] = {part.begin(), part.end()};
+        }
+        if (!isWhole) ShowScriptModletError(kNotRestored, {name});
     }
 }
 

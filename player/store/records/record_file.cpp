@@ -331,8 +331,9 @@ ErrorCode RecordFile::CommitTable(const Extent& table, std::span<const uint8_t> 
     if (error == ErrorCode::kOk) error = file_->Commit();
     if (error != ErrorCode::kOk) {
         // Whether the old or the new header is on the disk is unknown: nothing that either names is given
-        // back.
+        // back or cut off.
         for (Place& place : places_) place.placed = false;
+        header_.end = std::max(header_.end, next.end);
         return error;
     }
     header_ = next;

@@ -167,7 +167,7 @@ std::optional<TextEditState> UnpackTextContent(std::span<const uint8_t> record, 
 
 std::optional<TextEditState> UnpackTextToState(std::span<const uint8_t> record, uint16_t styleSlot) {
     std::optional<TextEditState> state = UnpackTextContent(record, styleSlot);
-    if (state) static_cast<void>(LayoutTextEdit(*state));  // one that is too long shows nothing
+    if (state) static_cast<void>(LayoutTextEdit(*state));  // what is too long ends early
     return state;
 }
 

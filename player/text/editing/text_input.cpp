@@ -26,7 +26,7 @@ void HidePointer() {
     SetCursor(nullptr);
 }
 
-// A text that is too long keeps its old lines and can still be shortened.
+// A text that is too long shows its beginning and can still be shortened.
 void Settle(TextEditState& state) { static_cast<void>(LayoutTextEdit(state)); }
 
 void ShowPlace(TextEditState& state, int position) {
@@ -86,7 +86,7 @@ CaretPlace KeyTarget(TextEditState& state, int key, int from, bool control) {
 void Navigate(TextEditState& state, int key, bool shift, bool control) {
     auto [start, end] = state.selection;
     bool forwards = key == kVkNext || key == kVkEnd || key == kVkRight || key == kVkDown;
-    int fixed = state.anchor.start != start && state.anchor.end == end ? end : start;
+    int fixed = TextEditFixedEnd(state);
     bool movesEnd = shift ? fixed == start : forwards;
     bool leavesSelection = start != end && !shift && !control && (key == kVkLeft || key == kVkRight);
     CaretPlace target = leavesSelection ? CaretPlace{forwards ? end : start}
@@ -134,6 +134,11 @@ void TextEditSelect(TextEditState& state, int from, int to) {
         NoteTextChanged(state, state.selection);
     }
     PlaceTextCaret(state);
+}
+
+int TextEditFixedEnd(const TextEditState& state) {
+    auto [start, end] = state.selection;
+    return state.anchor.start != start && state.anchor.end == end ? end : start;
 }
 
 bool TextEditTypeChar(TextEditState& state, uint8_t character) {

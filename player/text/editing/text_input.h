@@ -9,6 +9,7 @@ namespace player {
 
 void TextEditActivate(TextEditState& state, bool active);
 void TextEditSelect(TextEditState& state, int from, int to);  // in any order; cut to the text
+int TextEditFixedEnd(const TextEditState& state);  // of the selection; keys with Shift move the other
 
 // False for control characters but tab and return.
 bool TextEditTypeChar(TextEditState& state, uint8_t character);

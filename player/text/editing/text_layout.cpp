@@ -187,8 +187,10 @@ ErrorCode LayOutFrom(TextEditState& state, int first) {
     std::vector<TextLine>& lines = state.lines;
     std::vector<TextLine> fresh;
     std::optional<int> unchanged;
+    bool fits = true;
     LineFiller filler(state);
     TextLine line = first == 0 ? TextLine{0, state.layoutRect.top} : lines[first];
+    const int changedTop = line.top;
     ParagraphFormat format = ParagraphFormatAt(state, line.start);
     int scrolled = state.scroll ? state.scroll->position : 0;
     for (bool more = true; more && !unchanged;) {
@@ -200,16 +202,17 @@ ErrorCode LayOutFrom(TextEditState& state, int first) {
         Filled filled = filler.Fill(format, line.start, format.left + indent);
         line.left = AlignedLeft(format, indent, format.right - filled.x);
         int nextTop = MeasureLine(state, line, filled.end);
+        fits = first + fresh.size() < kMostLines && std::abs(nextTop + scrolled) <= kLowestBottom;
+        if (!fits) break;
         fresh.push_back(line);
-        if (first + fresh.size() > kMostLines || std::abs(nextTop + scrolled) > kLowestBottom)
-            return ErrorCode::kTextTooLong;
         // Behind a closing carriage return comes an empty line.
         more = filled.end < state.length() || (filled.end > line.start && state.StartsParagraph(filled.end));
         line = {filled.end, nextTop, format.left, nextTop};
         if (more) unchanged = FirstUnchangedLine(state, line);
     }
 
-    NoteRowsChanged(state, fresh.front().top, unchanged ? line.top : std::max(line.top, TextBottom(state)));
+    if (first + fresh.size() == 0) return ErrorCode::kTextTooLong;  // not even one fits: the old ones stay
+    NoteRowsChanged(state, changedTop, unchanged ? line.top : std::max(line.top, TextBottom(state)));
     if (unchanged) {
         int growth = state.length() - lines.back().start;
         for (auto old = lines.begin() + *unchanged; old != lines.end(); ++old) {
@@ -221,7 +224,7 @@ ErrorCode LayOutFrom(TextEditState& state, int first) {
     lines.resize(first);
     lines.insert(lines.end(), fresh.begin(), fresh.end());
     state.storedLines = std::min(state.storedLines, first);
-    return ErrorCode::kOk;
+    return fits ? ErrorCode::kOk : ErrorCode::kTextTooLong;
 }
 
 // Spreads what is left of the line's width over the gaps behind its last tab.

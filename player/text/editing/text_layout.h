@@ -11,8 +11,8 @@
 
 namespace player {
 
-// Lays out what is out of date: from the line before the first change, until a paragraph stands where it stood. With
-// more than 8190 lines, or lower than coordinates reach, it gives kTextTooLong and keeps the old lines.
+// Lays out what is out of date: from the line before the first change, until a paragraph stands where it stood. What
+// comes after 8190 lines, or lower than coordinates reach, has no line and doesn't show; it gives kTextTooLong then.
 ErrorCode LayoutTextEdit(TextEditState& state);
 inline int TextBottom(const TextEditState& state) { return state.lines.back().top; }
 void FitViewToText(TextEditState& state);                  // the view ends where the text does

@@ -27,7 +27,7 @@ bool TextObject::TextObjCreate(std::span<const uint8_t> packed, uint16_t styleSl
 }
 
 void TextObject::TextObjRecalc() {
-    static_cast<void>(LayoutTextEdit(text));  // one that is too long keeps its old lines
+    static_cast<void>(LayoutTextEdit(text));  // what is too long ends early
     if (autoHeight) FitViewToText(text);
     Rect before = std::exchange(bounds, TextEdGetFrameRect(text));
     Rect changed = Intersect(std::exchange(text.changed, {}), Union(before, bounds));

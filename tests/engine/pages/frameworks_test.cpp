@@ -106,6 +106,29 @@ framework "Entered at its end"
     EXPECT_EQ(piece.Play("wait 100\n"), "once;pane;last;");
 }
 
+// A bookmark: who has been here before goes on at the third page, which needs the keys of the entry pane.
+TEST(Frameworks, AreEnteredWholeByAJumpThatHasWaitedForThem) {
+    std::string book = Book("", 3);
+    book.insert(book.find("framework"), R"(interaction "Bookmark"
+    navigate "" conditional
+        perpetual
+        branch = return
+        condition = "Within@\"Book\""
+        target = icon "p3"
+)");
+    EXPECT_EQ(PlayedPiece(book).Play(Keys("n")), "3;1;");
+}
+
+// Entering a chapter shows its first page, and both are in the history.
+TEST(Frameworks, GoBackFromChapterToChapter) {
+    std::string book = Book("", 0);
+    for (std::string chapter : {"a", "b", "c"}) {
+        book.insert(book.find("calculation \"After"),
+                    "    framework \"" + chapter + "\"\n" + Noting(2, "Page", "\"" + chapter + "\""));
+    }
+    EXPECT_EQ(PlayedPiece(book).Play(Keys("nnbbb")), "a;b;c;b;a;");
+}
+
 TEST(Frameworks, RecentPagesListsAsManyAsThePieceSays) {
     PlayedPiece piece(Book("    size = own\n    window = i16 0 0 400 300\n    recent_pages = 2\n", 4));
     EXPECT_EQ(piece.Play(Keys("nnnr") + "double 320,43\nwait 1000\nshot two.png\n"), "1;2;3;4;3;");

@@ -305,6 +305,38 @@ movie "Reel"
     EXPECT_EQ(piece.Shot("a.png").Count(kBlue), 2);
 }
 
+TEST(LinkedMovie, IsBackAfterASessionWithoutItsLibrary) {
+    PlayedPiece piece(kGround + R"(
+movie "Blink"
+    link "SHARED.Q6E" 7 "Blink"
+    play = fixed
+)" + Script("Note(\"on\")") +
+                      Wait("9"));
+    piece.Add("SHARED.Q6E", R"(
+library "Shared"
+movie "Blink"
+    frames 1
+        frame
+            o = FF0000
+            oo
+        frame
+            o = 00FF00
+            oo
+        frame
+            o = 0000FF
+            oo
+)");
+    EXPECT_EQ(piece.Play("wait 1500\n"), "");
+    const std::string library = piece.Path("c/SHARED.Q6E"), away = piece.Path("c/AWAY");
+    std::filesystem::rename(library, away);
+    EXPECT_EQ(piece.Play("wait 500\nshot a.png\n"), "on");
+    EXPECT_EQ(piece.Shot("a.png").Count(kGreen), 0);
+    std::filesystem::rename(away, library);
+    piece.Play("wait 500\nshot b.png\nwait 1000\nshot c.png\n");
+    EXPECT_EQ(piece.Shot("b.png").Count(kGreen), 2);
+    EXPECT_EQ(piece.Shot("c.png").Count(kBlue), 2);
+}
+
 TEST(DriverMovie, AFileIsAskedForAndAMissingDriverIsTold) {
     PlayedPiece piece(kReel + Script("Note(\"on\")"));
     piece.Write("c/FILMS/B.REL", "20");

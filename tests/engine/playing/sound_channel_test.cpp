@@ -119,6 +119,22 @@ sound "Second"
     }
 }
 
+// Though the sound would hold the walk at its own icon, or at a calculation.
+TEST(SoundIcons, OneThatAScriptPlaysHoldsAndEndsNoQuestion) {
+    const std::string play = "    script\n        MediaPlay(IconID@\"S\")\n";
+    for (const std::string& icon : {
+             "interaction \"Ask\"\n" + play + "    map \"a\" keypress\n        branch = exit_interaction\n",
+             "wait \"Key\"\n    ends_by_key\n" + play,
+             "map \"Map\"\n" + play + "    wait \"Key\"\n        ends_by_key\n",
+         }) {
+        PlayedPiece piece(kHead + Calculation("Go", R"(GoTo(IconID@"Begin"))") +
+                          "sound \"S\"\n    audio stored WAV data \"wave\"\nmap \"Begin\"\n" + icon +
+                          Calculation("End", R"(Note("end"))"));
+        EXPECT_EQ(piece.Play("wait 5000\n"), "") << icon;
+        EXPECT_EQ(piece.Play("type a\nwait 100\n"), "end") << icon;
+    }
+}
+
 TEST(SoundIcons, AButtonHasItsOwnSoundAndAnIconMayWaitForIt) {
     for (const char* audio : {R"(WAV data "wave")", R"(Q3Snd data "old" bare)"}) {
         PlayedPiece piece(kHead + "button_look \"Click\" size 60,40 frames up down audio stored " + audio +

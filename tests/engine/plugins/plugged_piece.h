@@ -19,11 +19,14 @@ class PluggedPiece : public PlayedPiece {
         }
         fs::create_hard_link(program, home_ / "q6play");
         program = home_ / "q6play";
-        for (const char* modlet : modlets)
-            fs::create_hard_link(BinariesFolder() + "/TEST_MODLETS/" + modlet + ".k16", FileOf(modlet));
+        for (const char* modlet : modlets) Plug(modlet);
     }
     ~PluggedPiece() { std::filesystem::remove_all(home_); }
 
+    void Plug(const std::string& modlet) const {
+        std::filesystem::create_hard_link(BinariesFolder() + "/TEST_MODLETS/" + modlet + ".k16",
+                                          FileOf(modlet));
+    }
     void Unplug(const std::string& modlet) const { std::filesystem::remove(FileOf(modlet)); }
 
  private:

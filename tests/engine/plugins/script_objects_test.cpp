@@ -6,7 +6,7 @@
 #include "player/host/registry/session.h"
 #include "player/host/services/zel_values.h"
 #include "tests/engine/piece_run.h"
-#include "tests/engine/played_piece.h"
+#include "tests/engine/plugins/plugged_piece.h"
 #include "zel/services.h"
 
 using namespace player;
@@ -90,6 +90,28 @@ calculation "Use"
     piece.Write("c/A.TXT", " read");
     EXPECT_EQ(piece.Play("wait 1000\n"), "");
     EXPECT_EQ(piece.Play("wait 20000\n"), "2 1 read");
+}
+
+TEST(ScriptObjects, ASessionWithoutTheirPlugInLosesNone) {
+    PluggedPiece piece({"rogue"}, R"(
+piece "Test"
+    resumes
+variable o
+calculation "Make"
+    script
+        o := NewObject("Rogue")
+interaction "Wait"
+    calculation "F2" keypress
+        script
+            Note(CallObject(o, "replies"))
+)");
+    piece.Play("wait 100\n");
+    piece.Unplug("rogue");
+    piece.Play("wait 100\n");
+    EXPECT_THAT(piece.output(), testing::HasSubstr("Cannot restore"));
+    piece.Plug("rogue");
+    EXPECT_EQ(piece.Play("wait 100\nkey F2\nwait 50\n"), "0");
+    EXPECT_EQ(piece.output(), "");
 }
 
 TEST(ScriptObjects, GlobalMethodsAreCalledByName) {

@@ -95,9 +95,12 @@ TEST(Sprites, AreBackAfterAResume) {
               "0Icon Score1key3 ");
     EXPECT_EQ(piece.Shot("a.png"), piece.Shot("b.png"));
 
+    // A session without the plug-in loses nothing of it.
     piece.Unplug("tally");
     EXPECT_EQ(piece.Play("wait 100\nshot c.png\nclick 110,60\nkey F2\nwait 50\n"), "/");
     EXPECT_EQ(piece.Shot("c.png").Count(kBlue), 0);
+    piece.Plug("tally");
+    EXPECT_EQ(piece.Play("wait 100\nclick 110,60\nwait 50\n"), "click4 ");
 }
 
 TEST(Sprites, KeepTheirAssetsWhileTheyShowAndUntilTheRunBeginsAnew) {

@@ -190,14 +190,47 @@ interaction "Colours"
         script
             Note(EntryText ^ " " ^ Tries)
 )");
-    EXPECT_EQ(
-        piece.Play("wait 100\ntype red\nkey Enter\ntype gre\nkey Home\nkey ShiftEnd\nwait 100\nshot a.png\n"),
-        "");
-    EXPECT_EQ(piece.Play("wait 100\nshot b.png\nkey End\ntype en\nkey F1\nwait 500\nkey Enter\nwait 500\n"),
+    EXPECT_EQ(piece.Play("wait 100\ntype red\nkey Enter\ntype gre\nkey ShiftHome\nwait 100\nshot a.png\n"),
+              "");
+    EXPECT_EQ(piece.Play("wait 100\nshot b.png\nkey ShiftRightArrow\ntype re\nkey End\ntype en\nkey F1\nwait "
+                         "500\nkey Enter\nwait 500\n"),
               "help both ");
     EXPECT_TRUE(piece.Shot("a.png") == piece.Shot("b.png"));
     EXPECT_GT(piece.Shot("b.png").Count(0x000000, {40, 100, 58, 120}), 0) << "the marker";
     EXPECT_EQ(piece.Play("wait 6000\n"), "green 2");
+}
+
+// The one that is waiting is entered anew by its own response that returns.
+TEST(Interactions, EnteredAnewStillEraseWhatTheirResponsesHaveShown) {
+    PlayedPiece piece(R"(
+piece "P"
+interaction "Ask"
+    display "1" keypress
+        branch = return
+        erased = after_branch
+        rectangle 0,0 20,20 fill red
+    display "2" keypress
+        branch = return
+        erased = at_next_branch
+        rectangle 30,0 50,20 fill green
+    display "3" keypress
+        branch = return
+        erased = on_exit
+        rectangle 60,0 80,20 fill blue
+    calculation "4" keypress
+    calculation "5" keypress
+        branch = exit_interaction
+wait "End"
+)");
+    piece.Play(
+        "wait 100\nshot 0.png\nkey 1\nwait 100\nshot 1.png\nkey 2\nwait 100\nshot 2.png\nkey 3\n"
+        "wait 100\nshot 3.png\nkey 4\nwait 100\nshot 4.png\nkey 5\nwait 100\nshot 5.png\n");
+    const ShotPicture blank = piece.Shot("0.png");
+    EXPECT_TRUE(piece.Shot("1.png") == blank);
+    EXPECT_EQ(piece.Shot("2.png").At(40, 10), 0x00FF00u);
+    EXPECT_EQ(piece.Shot("3.png").At(40, 10), blank.At(40, 10));
+    for (const char* shot : {"3.png", "4.png"}) EXPECT_EQ(piece.Shot(shot).At(70, 10), 0x0000FFu) << shot;
+    EXPECT_TRUE(piece.Shot("5.png") == blank);
 }
 
 TEST(Interactions, TellScriptsOfTheirResponses) {

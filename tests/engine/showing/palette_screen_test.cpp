@@ -111,14 +111,21 @@ wait "Look"
 }
 
 TEST(PaletteScreen, GivesTheSystemItsColoursBackWhenThePlayerIsNotActive) {
-    PaletteScreen piece(std::string(kShow) + "wait \"Look\"\n    ends_by_key\n",
+    PaletteScreen piece(std::string(kShow) + R"(
+interaction "Look"
+    navigate "f" keypress
+        destination = find
+)",
                         "    takes_all_colors\n    size = own\n    caption\n");
-    piece.Play(
-        "wait 100\nscreen a.png\nfocus off\nwait 100\nscreen b.png\nfocus on\nwait 100\nscreen c.png\n");
+    const std::string away = "focus off\nwait 100\nscreen away.png\nfocus on\nwait 100\n";
+    piece.Play("wait 100\nscreen a.png\n" + away + "screen b.png\ntype f\nwait 100\nscreen find.png\n" +
+               away + "screen found.png\n");
     constexpr uint32_t kDesktop = 0xC0C0C0;
     EXPECT_EQ(piece.Shot("a.png").Count(kDesktop), 0);
-    EXPECT_GT(piece.Shot("b.png").Count(kDesktop), 100);
-    EXPECT_TRUE(piece.Shot("a.png") == piece.Shot("c.png"));
+    EXPECT_GT(piece.Shot("away.png").Count(kDesktop), 100);
+    EXPECT_TRUE(piece.Shot("a.png") == piece.Shot("b.png"));
+    EXPECT_FALSE(piece.Shot("a.png") == piece.Shot("find.png"));
+    EXPECT_TRUE(piece.Shot("find.png") == piece.Shot("found.png")) << "the dialog was active";
 }
 
 TEST(PaletteScreen, ARunGoesOnAtAnotherDepth) {

@@ -122,6 +122,22 @@ interaction "Ask"
     EXPECT_TRUE(piece.Shot("up.png") == piece.Shot("top.png"));
 }
 
+TEST(TextMember, OfTooManyLinesShowsThoseThatCoordinatesReach) {
+    PlayedPiece piece(Piece("    resumes", R"(
+display "Page"
+    text 10,10 130,82 ink opaque scrolls "{RepeatString(Return ^ Return ^ 8, 1000)}"
+interaction "Ask"
+    keypress "a"
+)"));
+    piece.Play(
+        "wait 100\nshot top.png\npress 138,34\nmove 138,200\nrelease 138,200\nwait 50\nshot end.png\n");
+    piece.Play("wait 100\nshot resumed.png\n");
+    const platform::Rect text(10, 10, 130, 82);
+    EXPECT_GT(piece.Shot("top.png").Count(kRed, text), 20);
+    EXPECT_GT(piece.Shot("end.png").Count(kRed, text), 20);
+    EXPECT_TRUE(piece.Shot("resumed.png") == piece.Shot("end.png"));
+}
+
 TEST(TextMember, OldScrollBarsLastUntilTheRestart) {
     const std::string page = R"(
 display "Page"

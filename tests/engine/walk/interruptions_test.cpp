@@ -190,6 +190,20 @@ movie "Film"
     EXPECT_EQ(piece.Play("wait 100\n"), "after");
 }
 
+TEST(Interruptions, AKeyOrClickDuringAWaitEndsTheDecisionAroundIt) {
+    for (const char* step : {"type a", "click 50,50"}) {
+        PlayedPiece piece(Piece(R"(
+decision "Blinking"
+    repeat = until_key
+    map ""
+        wait ""
+            time = "0.5"
+)"));
+        EXPECT_EQ(piece.Play("wait 1200\n"), "");
+        EXPECT_EQ(piece.Play("wait 1200\n" + std::string(step) + "\nwait 1000\n"), "after") << step;
+    }
+}
+
 TEST(Interruptions, AKeyEndsADecisionAfterAnInnerOneHasTakenItsOwn) {
     PlayedPiece piece(Piece(R"(
 decision "Outer"

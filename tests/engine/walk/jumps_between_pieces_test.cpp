@@ -1,6 +1,7 @@
 // Jumps from one piece to another, with the real program.
 #include <gmock/gmock.h>
 
+#include "tests/engine/played_piece.h"
 #include "tests/shell/rehearsed_player.h"
 #include "tests/store/test_pieces.h"
 
@@ -201,6 +202,29 @@ calculation "C"
     const std::string kSteps = "wait 200\ntype v\nwait 200\n";
     EXPECT_EQ(Play(kSteps), "Ann Lee Ann;");
     EXPECT_EQ(Play(kSteps), "Ann Lee Ann;Ann Lee Ann;");
+}
+
+// Not only the empty window, with the page behind it at once.
+TEST_F(PieceJumps, BringAWholePageThroughTheirTransition) {
+    const std::string settings = "    transition = wipe_right\n    transition_time = \"1\"\n";
+    Make("c/A/SECOND.Q6R", R"(
+piece "Second"
+display "Head"
+    rectangle 0,0 400,100 fill red
+display "Text"
+    rectangle 0,100 400,200 fill red
+wait ""
+    ends_by_key
+)");
+    Make("c/A/FIRST.Q6R", "piece \"First\"\n" + settings +
+                              "wait \"\"\n    ends_by_key\n"
+                              "calculation \"\"\n    script\n        JumpFile(\"SECOND\")\n");
+    Play("wait 100\ntype x\nwait 500\nshot wipe.png\nwait 1000\nshot page.png\n");
+    for (int y : {50, 150}) {
+        EXPECT_EQ(ShotPicture(player.Path("wipe.png")).At(5, y), 0xFF0000u);
+        EXPECT_EQ(ShotPicture(player.Path("wipe.png")).At(395, y), 0xFFFFFFu);
+        EXPECT_EQ(ShotPicture(player.Path("page.png")).At(395, y), 0xFF0000u);
+    }
 }
 
 }  // namespace

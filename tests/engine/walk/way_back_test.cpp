@@ -305,20 +305,31 @@ TEST(WayBack, LeadsOutOfAConditionOnlyOnceAlsoInTheNextSession) {
 
 // What follows runs behind the script that has let it.
 TEST(WayBack, LeadsToTheRestOfAScriptThatWaits) {
-    ExpectEach({{"",
-                 Always(R"(calculation "When" conditional
+    const std::string when = Always(R"(calculation "When" conditional
     perpetual
     branch = return
     condition = "due"
-)") + R"(calculation "Waits"
+)");
+    const std::string script = R"(
     script
         due := 1
         SyncPoint(0)
         SyncWait(2)
         Note("rest;")
-)",
-                 {"wait 9000"},
-                 "rest;end"}});
+)";
+    ExpectEach({
+        {"", when + "calculation \"Waits\"" + script, {"wait 9000"}, "rest;end"},
+        {"a question",
+         when + "interaction \"Waits\"" + script +
+             "    map \"a\" button\n        keys = \"a\"\n        branch = exit_interaction\n",
+         {"wait 9000;type a;wait 100"},
+         "rest;end"},
+        {"a bar",
+         when + "interaction \"Waits\"" + script +
+             Inside("calculation \"b\" button" + kKey + "\"b\"\n    script\n        Note(\"bar\")\n"),
+         {"wait 9000;type b;wait 100"},
+         "rest;endbar"},
+    });
 }
 
 // Each lesson tells whether something shows where it ends.
@@ -349,6 +360,43 @@ TEST(WayBack, FindsThePictureAsItWas) {
              Inside(widthOf("First")),
          {"wait 200;type o;wait 200;type n;wait 200"},
          "gone;"},
+        {"an exit pane that leads back before a page has come",
+         R"(framework "Book"
+    list entry
+        navigate "Leave"
+            destination = exit_framework
+    list exit
+        display "Sure?"
+            rectangle 20,60 60,70 fill red
+        calculation "Stay here"
+            script
+                GoTo(IconID@"Look")
+)" + Inside(widthOf("Sure?")),
+         {"wait 200"},
+         "gone;"},
+        {"a key while the way to its own interaction wipes in",
+         Always("calculation \"Start\" button" + kKey + "\"s\"\n    script\n        GoTo(IconID@\"Head\")\n" +
+                "navigate \"Page\" button" + kKey + "\"p\"\n    target = icon \"First\"\n") +
+             R"(framework "Book"
+    transition = wipe_down
+    list entry
+        display "Head"
+            rectangle 20,60 60,70 fill red
+        interaction "Bar"
+            navigate "Leave" button
+                perpetual
+                branch = return
+                keys = "x"
+                destination = exit_framework
+    list exit
+        wait ""
+            time = "1"
+    map "First"
+        display "Picture"
+            rectangle 80,60 90,70 fill red
+)" + Inside(Inside(widthOf("Head"))),
+         {"wait 2000;type s;wait 200;type x;wait 100;type p;wait 3000"},
+         "shown;shown;"},
         {"a drawing behind a question",
          R"(decision "Page"
     map ""

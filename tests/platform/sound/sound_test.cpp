@@ -162,6 +162,8 @@ class CardLine : public testing::Test {
     }
     static void TearDownTestSuite() { std::filesystem::remove(file_); }
 
+    static void Nap() { std::this_thread::sleep_for(std::chrono::milliseconds(2)); }
+
     // What the card is given of a sound, left and right in turn. The sound comes in pieces of many sizes.
     static std::vector<int16_t> Play(const SampleFormat& format, const std::vector<uint8_t>& sound) {
         const auto line = OpenCardLine(format);
@@ -189,8 +191,6 @@ class CardLine : public testing::Test {
     static size_t Written() {
         return std::filesystem::exists(file_) ? std::filesystem::file_size(file_) / 4 * 4 : 0;
     }
-    static void Nap() { std::this_thread::sleep_for(std::chrono::milliseconds(2)); }
-
     static inline const std::string file_ = testing::TempDir() + "q6sound" + std::to_string(getpid());
 };
 
@@ -202,6 +202,23 @@ TEST_F(CardLine, BringsTheSamplesToTheCard) {
     const auto isLoud = [](int16_t sample) { return sample > 8000; };
     EXPECT_NEAR(static_cast<double>(std::ranges::count_if(samples, isLoud)), 16000, 8);
     for (size_t i = 1; i < samples.size(); i += 2) ASSERT_EQ(samples[i], 0);
+}
+
+TEST_F(CardLine, TheCardRestsOnceNobodyUsesIt) {
+    const auto works = [] {  // the card's thread, beside this one
+        return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}) > 1;
+    };
+    for (int i = 0; i < 2; ++i) {
+        auto line = OpenCardLine({});
+        CloseUnusedCard({});
+        EXPECT_TRUE(works());
+        line.reset();
+        CloseUnusedCard(std::chrono::hours(1));
+        EXPECT_TRUE(works());
+        CloseUnusedCard({});
+        for (int nap = 0; nap < 5000 && works(); ++nap) Nap();  // an ended thread is listed for a moment
+        EXPECT_FALSE(works());
+    }
 }
 
 // What is left when the tone is taken out is noise.

@@ -24,26 +24,31 @@ Bytes RandomBytes(std::mt19937& random, size_t size) {
     return bytes;
 }
 
-// A file that the test can look into while a RecordFile owns it.
+// A file that the test can look into while a RecordFile owns it. One change, counted from 1, may be reported as failed
+// although it was made.
 class SharedFile : public ByteFile {
  public:
-    explicit SharedFile(std::shared_ptr<MemoryFile> file) : file_(std::move(file)) {}
+    explicit SharedFile(std::shared_ptr<MemoryFile> file, int failing = 0)
+        : file_(std::move(file)), failing_(failing) {}
     platform::Result<size_t, ErrorCode> ReadAt(uint64_t position, std::span<uint8_t> into) const override {
         return file_->ReadAt(position, into);
     }
     ErrorCode WriteAt(uint64_t position, std::span<const uint8_t> bytes) override {
-        return file_->WriteAt(position, bytes);
+        return Made(file_->WriteAt(position, bytes));
     }
     uint64_t size() const override { return file_->size(); }
-    ErrorCode SetSize(uint64_t size) override { return file_->SetSize(size); }
-    ErrorCode Commit() override { return file_->Commit(); }
+    ErrorCode SetSize(uint64_t size) override { return Made(file_->SetSize(size)); }
+    ErrorCode Commit() override { return Made(file_->Commit()); }
 
  private:
+    ErrorCode Made(ErrorCode error) { return --failing_ == 0 ? ErrorCode::kDiskFull : error; }
+
     std::shared_ptr<MemoryFile> file_;
+    int failing_;
 };
 
-std::unique_ptr<RecordFile> OpenLearner(const std::shared_ptr<MemoryFile>& file) {
-    auto opened = RecordFile::Open(std::make_unique<SharedFile>(file), kLearner);
+std::unique_ptr<RecordFile> OpenLearner(const std::shared_ptr<MemoryFile>& file, int failing = 0) {
+    auto opened = RecordFile::Open(std::make_unique<SharedFile>(file, failing), kLearner);
     EXPECT_TRUE(opened) << Number(opened.error());
     return opened ? std::move(*opened) : nullptr;
 }
@@ -78,6 +83,25 @@ TEST(RecordFileTest, KeepsWhatWasFlushedAndNothingElse) {
 
     // Files that are only read must be there.
     EXPECT_EQ(RecordFile::Open(std::make_unique<MemoryFile>(), {}).error(), ErrorCode::kRecordDamaged);
+}
+
+TEST(RecordFileTest, ASaveThatFailsAnywhereLeavesOneOfTheTwo) {
+    ErrorCode saved = ErrorCode::kDiskFull;
+    for (int failing = 1; saved != ErrorCode::kOk; ++failing) {
+        auto disk = std::make_shared<MemoryFile>();
+        auto file = OpenLearner(disk);
+        for (const char* save : {"old", "new and longer"}) {
+            EXPECT_EQ(file->Store(1, 2, Text(save)), ErrorCode::kOk);
+            EXPECT_EQ(file->Store(2, 2, Text(save)), ErrorCode::kOk);
+            saved = file->Flush();
+            file = nullptr;
+            file = OpenLearner(disk, failing);
+            ASSERT_TRUE(file) << failing;
+        }
+        const Bytes content = ContentOf(*file, 1);
+        EXPECT_TRUE(content == Text("new and longer") || (content == Text("old") && saved != ErrorCode::kOk));
+        EXPECT_EQ(ContentOf(*file, 2), content) << failing;
+    }
 }
 
 TEST(RecordFileTest, RandomWorkReadsBackAndNeverOverlaps) {

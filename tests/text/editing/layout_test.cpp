@@ -118,13 +118,17 @@ TEST_F(Layout, AChangeTouchesOnlyTheLinesAroundIt) {
     EXPECT_EQ(text.lines[6].start, 13);
 }
 
-TEST_F(Layout, ATextThatIsTooHighKeepsItsLines) {
+TEST_F(Layout, ATextThatIsTooHighShowsItsBeginning) {
     TextEditState text = MakeText("abc");
     text.selection = {0, 3};
     TextEditReplaceSelection(text, std::string(1400, '\r'));
     EXPECT_EQ(LayoutTextEdit(text), ErrorCode::kTextTooLong);
-    EXPECT_EQ(text.lineCount(), 1);
-    text.selection = {1, 1400};
+    EXPECT_EQ(text.lineCount(), INT16_MAX / kRow);
+    text.selection = {1400, 1400};
+    TextEditReplaceSelection(text, "\rabc");
+    EXPECT_EQ(LayoutTextEdit(text), ErrorCode::kTextTooLong);
+    EXPECT_EQ(text.lineCount(), INT16_MAX / kRow);
+    text.selection = {1, 1404};
     TextEditDeleteSelection(text);
     EXPECT_EQ(LayoutTextEdit(text), ErrorCode::kOk);
     EXPECT_EQ(text.lineCount(), 2);
