@@ -25,6 +25,7 @@
 #include "player/engine/showing/display_icon.h"
 #include "player/engine/showing/drawing_functions.h"
 #include "player/engine/showing/motion.h"
+#include "player/engine/showing/presentation_state.h"
 #include "player/engine/showing/text_member.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/misc_state.h"

@@ -17,7 +17,7 @@
 #include "player/engine/buttons/button_windows.h"
 #include "player/engine/engine.h"
 #include "player/engine/playing/sound_channel.h"
-#include "player/engine/state/run_state.h"
+#include "player/engine/walk/piece_jumps.h"
 #include "player/host/host.h"
 #include "player/media/drivers/movie_drivers.h"
 #include "player/media/drivers/quick_time.h"

@@ -7,7 +7,7 @@
 #include "outside/partner.h"
 #include "platform/system/clock.h"
 #include "platform/windows/windows.h"
-#include "player/engine/state/run_state.h"
+#include "player/engine/walk/piece_jumps.h"
 #include "player/media/drivers/outside_services.h"
 #include "player/script/functions/functions.h"
 #include "player/script/language/function_table.h"

@@ -44,6 +44,11 @@ NodeId PageOf(const HotTextLink& link, NodeId framework) {
     }
 }
 
+void RaiseHistoryEvents() {
+    RaiseEvent(EngineEvent::kFunctionValue, FunctionId("PageHistoryID"));
+    RaiseEvent(EngineEvent::kFunctionValue, FunctionId("PageHistoryTitle"));
+}
+
 }  // namespace
 
 uint16_t ExecNavigateIcon(const IconExecMessage& message) {
@@ -80,9 +85,14 @@ void NavigateToPage(NodeId page, bool calls, uint16_t jumpFlags) {
 void NotePageShown(NodeId page, uint16_t jumpFlags) {
     bool isRecorded = (jumpFlags & kNoPageHistory) == 0 && HistoryAdd(page);
     RaiseEvent(EngineEvent::kPageShown);
-    RaiseEvent(EngineEvent::kFunctionValue, FunctionId("PageHistoryID"));
-    RaiseEvent(EngineEvent::kFunctionValue, FunctionId("PageHistoryTitle"));
+    RaiseHistoryEvents();
     if (isRecorded) RefreshRecentPages();
+}
+
+void ForgetPagesOfCall(NodeId called) {
+    if (!HistoryForgetNewestIn(NodeIsInBranch(called) ? NodeGetParent(called) : called)) return;
+    RaiseHistoryEvents();
+    RefreshRecentPages();
 }
 
 }  // namespace player

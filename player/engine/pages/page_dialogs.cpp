@@ -70,8 +70,13 @@ void GoToSelectedPage(WindowId dialog, int list, bool calls, bool back) {
     auto page = static_cast<NodeId>(GetListItemData(dialog, list, GetListSelection(dialog, list)));
     if (!NodeIsValid(page)) return;
     SetFocusTracked(GetMainWindow());
+    const bool closes = Setting(kRootIcon, kPieceClosesPageDialogs);
+    if (closes) {  // uncovers the old page before a transition leads from it to the new one
+        ShowWindow(dialog, Show::kHide);
+        UpdateWindow(GetMainWindow());
+    }
     NavigateToPage(page, calls, kFromOutside | (back ? kNoPageHistory : 0));
-    if (Setting(kRootIcon, kPieceClosesPageDialogs)) CloseDialogForm(dialog, kIdOk, false);
+    if (closes) CloseDialogForm(dialog, kIdOk, false);
 }
 
 Size FrameSize(WindowId dialog) {

@@ -76,6 +76,16 @@ bool HistoryAdd(NodeId page) {
     return isNew;
 }
 
+bool HistoryForgetNewestIn(NodeId icon) {
+    std::vector<NodeId>& pages = history.pages;
+    const size_t before = pages.size();
+    while (!pages.empty() && NodeIsAncestor(pages.back(), icon)) pages.pop_back();
+    if (pages.size() == before) return false;
+    if (history.position != kBeyondOldest && history.position >= pages.size())
+        history.position = static_cast<uint16_t>(pages.empty() ? 0 : pages.size() - 1);
+    return true;
+}
+
 int HistoryCount() { return static_cast<int>(history.pages.size()); }
 
 NodeId HistoryGetEntry(int32_t n) { return n >= 1 && n <= HistoryCount() ? *(history.pages.end() - n) : 0; }

@@ -47,8 +47,7 @@ void FlushDisplay() { FlushDisplayEx(true); }
 void FlushDisplayEx(bool clearsTransition) {
     if (IconObjectsAreWalked() || !UpdatePending()) return;
     EndMeasurements(kMeasureFromStart);
-    bool reveals = pending.kind > kZoomFromLine;
-    ScreenUpdateNow(reveals ? RevealThroughTransition : RevealHook());
+    ScreenUpdateNow(TransitionIsAwaited() ? RevealThroughTransition : RevealHook());
     if (clearsTransition) {
         pending = {};
         updatesDeferred = false;
@@ -71,6 +70,8 @@ void SetDisplayTransition(int kind, NodeId icon, uint16_t item) {
     }
     pending = {kind, icon, item};
 }
+
+bool TransitionIsAwaited() { return pending.kind > kZoomFromLine && UpdatePending(); }
 
 void ClearDisplayTransition() { SetDisplayTransition(kTransitionKindNone, 0, 0); }
 

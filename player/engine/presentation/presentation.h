@@ -2,7 +2,7 @@
 // once, through the pending transition; so icons in a row that name the same transition appear together. The active
 // object is the one that has the keyboard.
 //
-// All that shows is part of the run state (presentation_state.cpp).
+// All that shows is part of the run state (showing/presentation_state.cpp).
 #pragma once
 
 #include "player/display/transitions/effects.h"
@@ -28,6 +28,8 @@ const PendingTransition& GetPendingTransition();
 // What waits for a transition of another kind is shown first.
 void SetDisplayTransition(int kind, NodeId icon, uint16_t item);
 void ClearDisplayTransition();
+// It is about to show what has changed: who shows a change of his own at once would spoil it.
+bool TransitionIsAwaited();
 // Without showing anything. `kind` is pending instead, also for icons without a transition: a piece that was jumped to
 // comes through it with its first page.
 void ForgetDisplayTransition(int kind = 0);
@@ -43,7 +45,5 @@ void ClearActiveIconObject();
 void SetActiveObjectActivation(bool active);         // as the window gains or loses the keyboard
 void RestoreActiveIconObject(IconObjectRef object);  // of a resumed run; it is not told
 bool PresentationIsActiveWindow();
-
-void StartPresentationState();  // start-up: hands in its part of the run state
 
 }  // namespace player

@@ -74,8 +74,9 @@ void EngineButton::Redraw() { traits_.seeThrough ? InvalidateBelow() : Invalidat
 void EngineButton::ShowState(ButtonState state, std::optional<ButtonState> sound) {
     if (!ChangeState(state)) return;
     if (sound) PlayButtonStateSound(definition, WithCheck(*sound, checked));
+    const bool comesWithTransition = TransitionIsAwaited();
     Redraw();
-    ScreenUpdateNow();
+    if (!comesWithTransition) ScreenUpdateNow();
 }
 
 void EngineButton::UpdateLook() {

@@ -21,6 +21,7 @@
 #include "player/engine/responses/state_record.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/walk/kernel.h"
+#include "player/engine/walk/piece_jumps.h"
 #include "player/script/language/function_table.h"
 #include "player/script/values/text_pattern.h"
 #include "player/ui/about_window.h"

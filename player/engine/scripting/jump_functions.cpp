@@ -6,7 +6,6 @@
 #include "player/engine/presentation/presentation.h"
 #include "player/engine/scripting/engine_functions.h"
 #include "player/engine/scripting/jump_out.h"
-#include "player/engine/state/run_state.h"
 #include "player/engine/walk/clocks.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/walk/piece_jumps.h"

@@ -14,12 +14,11 @@
 #include "player/core/item_list.h"
 #include "player/core/net_profile.h"
 #include "player/core/player_state.h"
-#include "player/engine/plugins/tracking.h"
+#include "player/engine/playing/stuck_waits.h"
 #include "player/engine/presentation/presentation.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/walk/piece_jumps.h"
-#include "player/engine/walk/stuck_waits.h"
 #include "player/script/values/random.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/icons/node_record.h"
@@ -272,26 +271,6 @@ void RestartRunState() {
 void PauseRunState(bool resume) {
     if (!session.active || RunIsPaused() != resume) return;
     BroadcastRunState(resume ? RunStateEvent::kResume : RunStateEvent::kPause);
-}
-
-// --- The piece's end ---
-
-void RequestQuit(QuitMode mode, bool restart) {
-    PostExecRequest({ExecRequestKind::kCall, 0, [mode, restart] { EndPiece(mode, restart); }});
-    NetProfLogAll();
-}
-
-void EndPiece(QuitMode mode, bool restart) {
-    FlushDisplay();
-    if (mode == QuitMode::kReturn) {
-        if (ReturnFromJump(restart)) return;
-    } else {
-        SaveResumeState();
-    }
-    FinishTracking();
-    if (restart) RestartRunState();
-    KernelStopUntilClosed();
-    RequestPlayerClose();
 }
 
 // --- Alerts ---

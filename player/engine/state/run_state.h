@@ -80,15 +80,6 @@ uint32_t PieceMarkOf(const FileSpec& records);
 void RestartRunState();
 void PauseRunState(bool resume);
 
-// --- The piece's end ---
-enum class QuitMode : uint16_t {
-    kReturn = 0,  // to the piece that jumped here, if any
-    kQuit = 1,
-    kQuitAll = 2,  // and the machine, where there was one
-};
-void RequestQuit(QuitMode mode, bool restart);  // after the running step
-void EndPiece(QuitMode mode, bool restart);
-
 // --- Trouble, told to the learner once; button 1 of each ends the piece ---
 int ShowRuntimeAlert(int message, const std::string& first = {}, const std::string& second = {});
 // Nothing for kOk, nor before the session is active: whoever opens it gets the error and starts afresh.

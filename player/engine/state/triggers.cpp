@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "player/core/bytes.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
@@ -360,7 +361,12 @@ void RunPendingTriggers() {
     anyPending = false;
     Walk walk;
     for (Trigger& trigger : triggers) {
-        if (std::exchange(trigger.isPending, false)) DispatchTrigger(trigger);
+        // A motion shows its object first, and with it a page that is only half made.
+        if (trigger.isPending && trigger.kind == TriggerKind::kMotion && TransitionIsAwaited()) {
+            anyPending = true;
+        } else if (std::exchange(trigger.isPending, false)) {
+            DispatchTrigger(trigger);
+        }
     }
 }
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <span>
 
+#include "player/engine/pages/navigation.h"
 #include "player/engine/presentation/presentation.h"
 #include "player/engine/presentation/sequences.h"
 #include "player/engine/responses/cursor_areas.h"
@@ -55,6 +56,7 @@ CallListEntry TakeLastCall() {
     const CallListEntry call = kernel.calls.back();
     kernel.calls.pop_back();
     NoteCallOf(call.called);
+    ForgetPagesOfCall(call.called);
     if (NodeIsValid(call.interaction)) {
         ChangeBranchData(call.interaction).value = call.interactionValue;
         RaiseEvent(EngineEvent::kInteraction);

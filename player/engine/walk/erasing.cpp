@@ -139,6 +139,12 @@ void MarkPaneErase(NodeId framework, int list) {
         AddContainerEraseEntry(framework, number, list == kExitPaneList ? kLevelJump : kLevelLeave);
 }
 
+void EraseIconAndMedia(NodeId icon) {
+    if (unsigned number = GetIconSequence(icon); number != 0) EraseSequenceRange(number, number);
+    if (NodeIsAncestor(CurrentSoundIcon(), icon)) StopSound();
+    if (NodeIsAncestor(GetVideoIcon(), icon)) VideoClose();
+}
+
 void EraseContainerLevel(NodeId container, int level) {
     if (PlaysInside(CurrentSoundIcon(), container, level)) StopSound();
     if (PlaysInside(GetVideoIcon(), container, level)) VideoClose();

@@ -24,6 +24,7 @@ void EraseContainerLevel(NodeId container, int level);  // levels up to this one
 void ClearContainerErase(NodeId container);
 // Erases the displays with these numbers, which are free again.
 void EraseSequenceRange(unsigned first, unsigned last);
+void EraseIconAndMedia(NodeId icon);  // its display, and the sound and the video that play inside it
 // Erases what the interaction's last response has displayed, when the current container keeps it until a jump.
 void EraseLastBranchDisplay(NodeId interaction);
 

@@ -1,7 +1,5 @@
 // Carrying out the steps of a jump's plan.
 #include "player/engine/pages/navigation.h"
-#include "player/engine/playing/sound_channel.h"
-#include "player/engine/playing/video_icon.h"
 #include "player/engine/plugins/modlet_events.h"
 #include "player/engine/presentation/presentation.h"
 #include "player/engine/presentation/sequences.h"
@@ -43,9 +41,7 @@ void PassMap(NodeId child, uint16_t flags) {
     if ((flags & kEraseLeft) == 0) return;
     ClearDisplayTransition();
     NodeForEachChild(child, NodeWalk::kNextSiblings, [](NodeId icon) {
-        if (unsigned number = GetIconSequence(icon); number != 0) EraseSequenceRange(number, number);
-        if (NodeIsAncestor(CurrentSoundIcon(), icon)) StopSound();
-        if (NodeIsAncestor(GetVideoIcon(), icon)) VideoClose();
+        EraseIconAndMedia(icon);
         return true;
     });
 }

@@ -7,7 +7,10 @@
 
 #include "platform/system/files.h"
 #include "player/core/item_list.h"
+#include "player/core/net_profile.h"
+#include "player/core/player_state.h"
 #include "player/display/transitions/transitions.h"
+#include "player/engine/plugins/tracking.h"
 #include "player/engine/presentation/presentation.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
@@ -299,5 +302,25 @@ bool ResumeJumpFile(const FileSpec& resumeFile) {
 }
 
 void FreeJumpStack() { jumps.clear(); }
+
+// --- The piece's end ---
+
+void RequestQuit(QuitMode mode, bool restart) {
+    PostExecRequest({ExecRequestKind::kCall, 0, [mode, restart] { EndPiece(mode, restart); }});
+    NetProfLogAll();
+}
+
+void EndPiece(QuitMode mode, bool restart) {
+    FlushDisplay();
+    if (mode == QuitMode::kReturn) {
+        if (ReturnFromJump(restart)) return;
+    } else {
+        SaveResumeState();
+    }
+    FinishTracking();
+    if (restart) RestartRunState();
+    KernelStopUntilClosed();
+    RequestPlayerClose();
+}
 
 }  // namespace player

@@ -33,4 +33,13 @@ std::optional<FileSpec> PeekJumpFile(const FileSpec& resumeFile);  // the piece 
 bool ResumeJumpFile(const FileSpec& resumeFile);                   // switches to that piece
 void FreeJumpStack();
 
+// --- The piece's end ---
+enum class QuitMode : uint16_t {
+    kReturn = 0,  // to the piece that jumped here, if any
+    kQuit = 1,
+    kQuitAll = 2,  // and the machine, where there was one
+};
+void RequestQuit(QuitMode mode, bool restart);  // after the running step
+void EndPiece(QuitMode mode, bool restart);
+
 }  // namespace player

@@ -47,6 +47,33 @@ TEST(Frameworks, GoOnWithPageAndHistoryInTheNextSession) {
     EXPECT_EQ(piece.Play(Keys("bbbbnbe")), "2;1;2;4;from p4;after;");
 }
 
+TEST(Frameworks, LetTheLearnerStepBackOutOfAChapter) {
+    std::string book = Book("    resumes\n", 1);
+    const std::string chapter = "    framework \"Chapter\"\n" + Noting(2, "c1", "\"c1\"") +
+                                "        map \"Part\"\n            framework \"Section\"\n" +
+                                Noting(4, "s1", "\"s1\"") + Noting(4, "s2", "\"s2\"");
+    const std::string onwards =
+        "            navigate \"m\"" + TakenBy('m') + "                target = icon \"Part\"\n";
+    book.insert(book.find("    list exit"), onwards);
+    PlayedPiece piece(book.insert(book.find("calculation \"After"), chapter));
+    EXPECT_EQ(piece.Play(Keys("nmb")), "1;c1;s1;c1;");
+    EXPECT_EQ(piece.Play(Keys("bbb")), "1;");
+}
+
+TEST(Frameworks, StepBackPastTheGlossaryAsIfItHadNeverBeenOpened) {
+    std::string book = Book("", 3);
+    const std::string glossary = "framework \"Glossary\"\n    list entry\n        interaction \"Card\"\n" +
+                                 std::string("            navigate \"more\"") + TakenBy('m') +
+                                 "                destination = next\n            navigate \"close\"" +
+                                 TakenBy('c') + "                destination = exit_framework\n" +
+                                 Noting(1, "g1", "\"g1\"") + Noting(1, "g2", "\"g2\"");
+    book.insert(book.find("    list exit"),
+                "            navigate \"look up\"" + TakenBy('l') +
+                    "                calls\n                target = icon \"g1\"\n");
+    PlayedPiece piece(book + glossary);
+    EXPECT_EQ(piece.Play(Keys("nlmcnlmbb")), "1;2;g1;g2;3;g1;g2;3;2;");
+}
+
 TEST(Frameworks, EraseThePageThatWasLeftAlsoInTheNextSession) {
     std::string book = Book("    resumes\n", 0);
     book.insert(book.find("    list exit"),

@@ -186,6 +186,69 @@ display "Block"
     }
 }
 
+// Whatever else happens while a page is made, the old one stays until the transition brings the new one.
+TEST(Transitions, GoFromPageToPage) {
+    constexpr std::string_view kBook = R"(
+piece "Book"
+    size = own
+    window = i16 0 0 300 200
+    closes_page_dialogs
+variable due = 0
+button_look "Lamp" size 60,30 frames up over
+    rectangle 0,0 60,30 fill 0x00FF00
+    rectangle 0,31 60,61 fill 0xFFFF00
+framework "Book"
+    transition = wipe_right
+    transition_time = "4"
+    list entry
+        display "Mark"
+            rectangle 0,175 10,185 fill 0x808080
+        motion "It follows the page"
+            target "Mark"
+            concurrency = perpetual
+            moves = to_line_point
+            range = i16 10 180 90 180
+            end_x = "2"
+            value_x = "CurrentPageNum@\"Book\""
+            time = "0.1"
+        interaction "Bar"
+            navigate "" button
+                area = 100 170 160 200
+                definition = record "Lamp"
+                destination = next
+                perpetual
+                branch = return
+            navigate "" button
+                area = 200 170 260 200
+                destination = recent_pages
+                perpetual
+                branch = return
+    display "Red"
+        rectangle 0,0 300,170 fill 0xFF0000
+    display "Blue"
+        rectangle 0,0 300,170 fill 0x0000FF
+        script
+            due := SystemSeconds + 0.5
+            repeat while SystemSeconds < due
+            end repeat
+)";
+    const struct {
+        const char* steps;
+        uint32_t next;
+    } kCases[] = {{"click 130,185\nwait 2500\n", kBlue},
+                  {"after 0 click 130,185\nafter 250 move 10,10\nwait 3000\n", kBlue},
+                  {"click 130,185\nwait 7000\nclick 230,185\nwait 200\ndouble 262,53\nwait 2000\n", kRed}};
+    for (const auto& [steps, next] : kCases) {
+        PlayedPiece piece(kBook);
+        piece.Play("wait 6000\n" + std::string(steps) + "shot half.png\n");
+        const ShotPicture half = piece.Shot("half.png");
+        EXPECT_EQ(half.At(20, 100), next) << steps;
+        EXPECT_EQ(half.At(295, 100), next ^ kRed ^ kBlue) << steps;
+        EXPECT_EQ(half.Count(kRed, {0, 0, 300, 170}) + half.Count(kBlue, {0, 0, 300, 170}), 300 * 170)
+            << steps;
+    }
+}
+
 TEST(Transitions, AReturnIsRevealedAsThePieceThatIsLeftSays) {
     PlayedPiece piece("piece \"First\"\ndisplay \"\"\n    rectangle 0,0 2000,2000 fill 0xFF0000\n" +
                       Calculation(R"(JumpFileReturn("SECOND"))") + kAwaitKey);

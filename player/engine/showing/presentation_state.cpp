@@ -1,9 +1,11 @@
-// The presentation's part of the run state. Its block:
+// Its block:
 //
 //     0  u16 record of the objects      6  u16 record of the palette
 //     8  u32 icon of the active object  12 u16 its kind                  all else is 0
 //
 // The record of the objects is kMark and then what SaveIconObjects writes.
+#include "player/engine/showing/presentation_state.h"
+
 #include "player/display/drawing/bitmap_cache.h"
 #include "player/display/drawing/piece_palette.h"
 #include "player/display/objects/display_list.h"

@@ -1,4 +1,4 @@
-#include "player/engine/walk/stuck_waits.h"
+#include "player/engine/playing/stuck_waits.h"
 
 #include "player/engine/playing/media_icon.h"
 #include "player/engine/walk/clocks.h"
