@@ -4,6 +4,7 @@
 #include <deque>
 #include <utility>
 
+#include "platform/windows/long_work.h"
 #include "player/core/str.h"
 #include "player/display/objects/display_list.h"
 #include "player/engine/presentation/presentation.h"
@@ -176,5 +177,9 @@ KeyCode LastKey() { return lastKey; }
 
 // Not with Alt: AltGr counts as both, and types a character with this key on some keyboards.
 bool IsQuitKey(KeyCode key) { return KeyCharsEqualNoCase(key, kKeyCtrl | 'Q'); }
+
+bool QuitKeyIsPressed() {
+    return platform::ControlKeyWaits('Q') && !IsHotKey(kKeyCtrl | 'q') && !IsHotKey(kKeyCtrl | 'Q');
+}
 
 }  // namespace player

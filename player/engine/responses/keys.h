@@ -17,6 +17,7 @@ void DropTypedCharacter();  // that of the key which is being offered
 KeyCode LastKey();               // offered last; 0 before the first
 KeyCode NormalKey(KeyCode key);  // as pieces name it: without Caps Lock, a character without Shift
 bool IsQuitKey(KeyCode key);
+bool QuitKeyIsPressed();  // and still with the machine; not when it is the piece's own
 
 void StartKeyFunctions();  // start-up: what scripts may ask of keys and the keyboard
 

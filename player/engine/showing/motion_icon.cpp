@@ -212,7 +212,8 @@ void EndWaitForLostMotion() {
 
 void StartMotionIcons() {
     SetIconExecutor(kMotionIcon, ExecMotionIcon);
-    SetTriggerHandler(TriggerKind::kMotion, MotionTriggerHandler);
+    // It shows its object first, and would show a page that is only half made.
+    SetTriggerHandler(TriggerKind::kMotion, MotionTriggerHandler, TransitionIsAwaited);
 }
 
 }  // namespace player

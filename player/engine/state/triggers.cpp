@@ -15,7 +15,6 @@
 #include <vector>
 
 #include "player/core/bytes.h"
-#include "player/engine/presentation/presentation.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
@@ -67,7 +66,13 @@ uint32_t globalMask = 0;
 bool anyPending = false;
 int walks = 0;
 uint16_t record = 0;
-std::array<TriggerHandler, kLastKind + 1> handlers;
+struct KindOwner {
+    TriggerHandler handler = nullptr;
+    bool (*mustWait)() = nullptr;
+};
+std::array<KindOwner, kLastKind + 1> owners;
+
+const KindOwner& OwnerOf(TriggerKind kind) { return owners[static_cast<size_t>(kind)]; }
 
 class Walk {
  public:
@@ -133,7 +138,7 @@ void DispatchTrigger(Trigger& trigger) {
     if (trigger.isDispatching || trigger.isDeleted || trigger.holder == 0 ||
         (trigger.flags & kTriggerDisabled) != 0)
         return;
-    TriggerHandler handler = handlers[static_cast<size_t>(trigger.kind)];
+    TriggerHandler handler = OwnerOf(trigger.kind).handler;
     ScriptValue value = Evaluate(trigger).value_or(ScriptValue());
     // A list is the same list after its elements have changed, but it reads differently.
     bool showsObject = trigger.kind == TriggerKind::kDisplay && value.IsObject();
@@ -361,17 +366,15 @@ void RunPendingTriggers() {
     anyPending = false;
     Walk walk;
     for (Trigger& trigger : triggers) {
-        // A motion shows its object first, and with it a page that is only half made.
-        if (trigger.isPending && trigger.kind == TriggerKind::kMotion && TransitionIsAwaited()) {
-            anyPending = true;
-        } else if (std::exchange(trigger.isPending, false)) {
-            DispatchTrigger(trigger);
-        }
+        if (!trigger.isPending) continue;
+        const auto mustWait = OwnerOf(trigger.kind).mustWait;
+        trigger.isPending = mustWait != nullptr && mustWait();
+        trigger.isPending ? MarkPending(trigger) : DispatchTrigger(trigger);
     }
 }
 
-void SetTriggerHandler(TriggerKind kind, TriggerHandler handler) {
-    handlers[static_cast<size_t>(kind)] = handler;
+void SetTriggerHandler(TriggerKind kind, TriggerHandler handler, bool (*mustWait)()) {
+    owners[static_cast<size_t>(kind)] = {handler, mustWait};
 }
 
 // --- Triggers ---

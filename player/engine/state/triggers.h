@@ -35,7 +35,8 @@ enum class TriggerKind : uint16_t {
 };
 using TriggerHandler = void (*)(NodeId owner, uint16_t property, const ScriptValue& value,
                                 uint32_t parameter);
-void SetTriggerHandler(TriggerKind kind, TriggerHandler handler);
+// Triggers of a kind stay pending while its `mustWait` says so.
+void SetTriggerHandler(TriggerKind kind, TriggerHandler handler, bool (*mustWait)() = nullptr);
 
 // --- Triggers ---
 enum TriggerFlags : uint16_t {

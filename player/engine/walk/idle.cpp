@@ -1,6 +1,7 @@
 #include "player/engine/walk/idle.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "platform/system/clock.h"
 #include "platform/windows/windows.h"
@@ -16,6 +17,7 @@
 #include "player/engine/walk/clocks.h"
 #include "player/engine/walk/kernel.h"
 #include "player/host/services/notifications.h"
+#include "player/ui/input_polling.h"
 
 namespace player {
 
@@ -110,6 +112,22 @@ bool IdleWithinScript(uint16_t taskClasses, uint32_t longestSleep) {
     if (pumpMessages == nullptr) ReportInternalError("idle", 1);
     if (IdleStep(taskClasses, KernelCurrentIcon())) WaitForMessage(longestSleep);
     return pumpMessages();
+}
+
+bool LearnerStopsScript() {
+    constexpr uint32_t kTimeToEnd = 1000;
+    static std::optional<uint32_t> leavesSince;
+    if (PlayerIsQuitting() || IsBreakKeyPressed()) return true;
+    Message message;
+    const bool leaves =
+        PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep) && (IsClosingAskedFor() || QuitKeyIsPressed());
+    if (!leaves) {
+        leavesSince.reset();
+        return false;
+    }
+    const uint32_t now = ClockMs();
+    if (!leavesSince) leavesSince = now;
+    return now - *leavesSince >= kTimeToEnd;
 }
 
 void SetMessagePump(bool (*pump)()) { pumpMessages = pump; }

@@ -24,6 +24,9 @@ bool InputIsWaiting();
 // For scripts that wait while the windows stay alive: an idle pass, a sleep of at most that many milliseconds, and
 // the messages that came. False when the player is to close.
 bool IdleWithinScript(uint16_t taskClasses, uint32_t longestSleep);
+// A script that never ends is stopped by Ctrl+Break, or by closing the player. One that is only at work has a moment
+// then to come to its end, since its rest may be what keeps the results.
+bool LearnerStopsScript();
 // Start-up: `pump` handles all messages that wait, and answers as IdleWithinScript does.
 void SetMessagePump(bool (*pump)());
 

@@ -1,54 +1,24 @@
 #include "player/engine/walk/script_host.h"
 
-#include <optional>
-
-#include "platform/system/clock.h"
-#include "platform/windows/long_work.h"
-#include "platform/windows/windows.h"
-#include "player/core/player_state.h"
 #include "player/engine/plugins/modlet_events.h"
-#include "player/engine/responses/hot_keys.h"
 #include "player/engine/state/run_state.h"
 #include "player/engine/state/score.h"
 #include "player/engine/walk/clocks.h"
+#include "player/engine/walk/idle.h"
 #include "player/engine/walk/kernel.h"
 #include "player/host/scripting/handler_functions.h"
 #include "player/host/scripting/script_modlets.h"
 #include "player/media/drivers/external_functions.h"
 #include "player/script/language/code.h"
-#include "player/ui/input_polling.h"
 
 namespace player {
 
 namespace {
 
-bool LearnerLeaves() {
-    using namespace platform;
-    Message message;
-    if (!PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep)) return false;
-    return IsClosingAskedFor() ||
-           (ControlKeyWaits('Q') && !IsHotKey(kKeyCtrl | 'q') && !IsHotKey(kKeyCtrl | 'Q'));
-}
-
-// The learner can stop a script that never ends: by Ctrl+Break, or by closing the player. One that is only at work has
-// a moment then to come to its end, since its rest may be what keeps the results.
-bool LearnerStops() {
-    constexpr uint32_t kTimeToEnd = 1000;
-    static std::optional<uint32_t> leavesSince;
-    if (PlayerIsQuitting() || IsBreakKeyPressed()) return true;
-    if (!LearnerLeaves()) {
-        leavesSince.reset();
-        return false;
-    }
-    const uint32_t now = platform::ClockMs();
-    if (!leavesSince) leavesSince = now;
-    return now - *leavesSince >= kTimeToEnd;
-}
-
 class RunHost : public VariablesStore {
  public:
     bool IsPaused() override { return RunIsPaused(); }
-    bool ShouldStop() override { return LearnerStops(); }
+    bool ShouldStop() override { return LearnerStopsScript(); }
     void ReinitialiseVariables() override {
         VariablesStore::ReinitialiseVariables();
         ResetScore();
