@@ -233,8 +233,8 @@ struct WideFamily {
 constexpr const char* kMicroHei = "/usr/share/fonts/truetype/wqy/wqy-microhei.ttc";
 constexpr WideFamily kWideFamilies[] = {
     {kJapaneseCharSet, "IPAGothic", "/usr/share/fonts/opentype/ipafont-gothic/ipag.ttf"},
-    {129, "WenQuanYi Micro Hei", kMicroHei},
-    {136, "WenQuanYi Micro Hei", kMicroHei},
+    {kKoreanCharSet, "WenQuanYi Micro Hei", kMicroHei},
+    {kTaiwaneseCharSet, "WenQuanYi Micro Hei", kMicroHei},
 };
 
 }  // namespace

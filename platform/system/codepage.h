@@ -15,7 +15,7 @@ namespace platform {
 // False for a code page that is not known; nothing changes then. Texts made before are not converted.
 bool SetCodePage(int number);
 int CodePage();
-constexpr uint8_t kJapaneseCharSet = 128;
+constexpr uint8_t kJapaneseCharSet = 128, kKoreanCharSet = 129, kTaiwaneseCharSet = 136;
 uint8_t SystemCharSet();   // what fonts call the code page
 bool HasWideCharacters();  // whether characters may take two bytes
 

@@ -7,6 +7,8 @@
 #include <memory>
 #include <string>
 
+#include "platform/system/codepage.h"
+
 namespace platform {
 namespace {
 
@@ -20,9 +22,9 @@ struct Row {
     } leads[2];
 };
 constexpr Row kRows[] = {
-    {932, 128, "CP932", {{0x81, 0x9F}, {0xE0, 0xFC}}},  // Japanese
-    {949, 129, "CP949", {{0x81, 0xFE}}},                // Korean
-    {950, 136, "CP950", {{0x81, 0xFE}}},                // Chinese, as written in Taiwan
+    {932, kJapaneseCharSet, "CP932", {{0x81, 0x9F}, {0xE0, 0xFC}}},  // Japanese
+    {949, kKoreanCharSet, "CP949", {{0x81, 0xFE}}},                  // Korean
+    {950, kTaiwaneseCharSet, "CP950", {{0x81, 0xFE}}},               // Chinese, as written in Taiwan
 };
 
 // The machine's converter, a character at a time.

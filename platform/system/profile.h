@@ -1,6 +1,7 @@
 // Settings files: sections in brackets, then `key=value` lines. Section and key are found in any letter case;
 // blanks around a value and one pair of quotes are taken off. Writing keeps every other line as it is and
-// replaces the file in one step. A file that is UTF-8 throughout is read and written so, any other as code page 1252.
+// replaces the file in one step. A file that is UTF-8 throughout is read and written so, any other in the machine's
+// code page.
 #pragma once
 
 #include <string>

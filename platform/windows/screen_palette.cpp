@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/drawing/screen_colors.h"
 #include "platform/windows/screen.h"
 #include "platform/windows/window_system.h"
 
@@ -14,21 +13,21 @@ namespace {
 PaletteUse systemUse = PaletteUse::kKeepsSystemColors;
 Palette shown;
 
-size_t SystemColorsAtEachEnd() { return systemUse == PaletteUse::kKeepsSystemColors ? kSystemColors / 2 : 1; }
-
 // Entries stay in their order, so that a palette with other colours in the same places tints what is there. A palette of
 // the table's size has left room for the system's colours; any other begins behind the first of them.
-size_t PlaceOfFirstEntry() { return shown.colors.size() == kScreenColors ? 0 : SystemColorsAtEachEnd(); }
+size_t PlaceOfFirstEntry() {
+    return shown.colors.size() == kScreenColors ? 0 : SystemColorsAtEachEnd(systemUse);
+}
 
 void SetScreenColor(size_t place, Color color) {
     constexpr Color kNearlyWhite = Rgb(254, 254, 254);  // masks need the one white entry to be found
-    const size_t kept = SystemColorsAtEachEnd();
+    const size_t kept = SystemColorsAtEachEnd(systemUse);
     if (place >= kept && place < kScreenColors - kept)
         ScreenColors()[place] = color == kWhite ? kNearlyWhite : color;
 }
 
 void SetScreenColors() {
-    const size_t kept = SystemColorsAtEachEnd();
+    const size_t kept = SystemColorsAtEachEnd(systemUse);
     std::ranges::fill(ScreenColors(), kBlack);
     std::ranges::copy(SystemColors().first(kept), ScreenColors().begin());
     std::ranges::copy(SystemColors().last(kept), ScreenColors().end() - static_cast<ptrdiff_t>(kept));

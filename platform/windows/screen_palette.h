@@ -4,6 +4,7 @@
 #include <span>
 
 #include "platform/drawing/palette.h"
+#include "platform/drawing/screen_colors.h"
 #include "platform/system/types.h"
 
 namespace platform {
@@ -13,6 +14,10 @@ enum class PaletteUse {
     kTakesAllEntries,  // all but black and white, in which windows are then drawn
 };
 PaletteUse GetSystemPaletteUse();
+// So many entries at each end of the screen's table stay the system's.
+constexpr size_t SystemColorsAtEachEnd(PaletteUse use) {
+    return use == PaletteUse::kKeepsSystemColors ? kSystemColors / 2 : 1;
+}
 
 // Gives the palette's colours the entries that are not the system's, in their order and as far as they reach. When that
 // has changed what is seen, every top-level window hears of it (kWmPaletteChanged, with the window whose palette it is).

@@ -6,8 +6,6 @@
 #include <ranges>
 #include <vector>
 
-#include "platform/drawing/screen_colors.h"
-
 namespace player {
 
 using namespace platform;
@@ -37,7 +35,7 @@ void ReduceColors(std::vector<Color>& colors, const std::vector<Color>& others, 
 }  // namespace
 
 Palette FitPaletteToSystem(const Palette& palette, PaletteUse use) {
-    const size_t atEachEnd = use == PaletteUse::kKeepsSystemColors ? kSystemColors / 2 : 1;
+    const size_t atEachEnd = SystemColorsAtEachEnd(use);
     const auto first = SystemColors().first(atEachEnd), last = SystemColors().last(atEachEnd);
     std::vector<Color> kept(first.begin(), first.end());
     kept.insert(kept.end(), last.begin(), last.end());

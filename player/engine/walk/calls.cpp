@@ -44,6 +44,10 @@ void SendJumpMessages(NodeId from, NodeId to) {
 
 bool IsWaitingOrHeld(EngineState state) { return state == kStateWait || state == kStateHold; }
 
+void TellOfReturn(const KernelPlace& caller) {
+    if (IsWaitingOrHeld(caller.state)) CallIconExec({.code = kMsgCallBack, .icon = caller.icon});
+}
+
 // After each change of the list: a container knows whether one of its icons is on it.
 void NoteCallOf(NodeId called) {
     const NodeId container = NodeGetParent(called);
@@ -150,7 +154,7 @@ bool CallReturn(NodeId icon) {
     SendJumpMessages(icon, caller);
     SettleReturnedDisplay(icon);
     if (KernelCurrentType() == kInteractionIcon) NoteContainerEntered(caller);
-    if (IsWaitingOrHeld(KernelState())) CallIconExec({.code = kMsgCallBack, .icon = caller});
+    TellOfReturn(kernel.place);
     RunPendingTriggers();
     return true;
 }
@@ -168,9 +172,8 @@ bool ReturnFromCall(NodeId response) {
 
 bool UndoCall(NodeId called) {
     if (!PopCall(called)) return false;
-    const NodeId caller = KernelCurrentIcon();
-    SendEnteredByJump(called, caller);
-    if (IsWaitingOrHeld(KernelState())) CallIconExec({.code = kMsgCallBack, .icon = caller});
+    SendEnteredByJump(called, KernelCurrentIcon());
+    TellOfReturn(kernel.place);
     return true;
 }
 
@@ -178,7 +181,7 @@ void LeaveCall(NodeId called) {
     if (!IsLastCall(called)) return;
     const KernelPlace caller = TakeLastCall().caller;
     SendJumpMessages(called, caller.icon);
-    if (IsWaitingOrHeld(caller.state)) CallIconExec({.code = kMsgCallBack, .icon = caller.icon});
+    TellOfReturn(caller);
 }
 
 void RetargetCall(NodeId called, NodeId target) {
