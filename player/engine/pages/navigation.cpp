@@ -37,11 +37,25 @@ NodeId PageOf(const HotTextLink& link, NodeId framework) {
             if (current != NodeFirstChild(framework)) return NodePrevSibling(current);
             [[fallthrough]];
         case Destination::kLast: return NodeLastChild(framework);
-        case Destination::kBack: return HistoryBack();
         case Destination::kCalculated:
             return static_cast<NodeId>(IconPropLong(link.calcIcon, link.calcProperty, 0));
         default: return 0;
     }
+}
+
+bool LeadTo(NodeId page, const HotTextLink& link, uint16_t jumpFlags) {
+    if (!NodeIsValid(page) || !NodeIsInBranch(page)) return false;
+    const uint16_t outside = NodeIsAncestor(link.source, NodeGetParent(page)) ? 0 : kFromOutside;
+    NavigateToPage(page, link.calls, jumpFlags | outside);
+    return true;
+}
+
+// A step back from the page that was called returns from there.
+bool GoBack(const HotTextLink& link) {
+    const HistoryStep step = HistoryBack();
+    const NodeId framework = NodeGetParent(step.firstInCall);
+    if (BranchDataOf(framework).childIsCalled) return ExitFramework(framework);
+    return LeadTo(step.page, link, kNoPageHistory);
 }
 
 void RaiseHistoryEvents() {
@@ -64,14 +78,9 @@ bool NavigateBy(const HotTextLink& link) {
         case Destination::kExitFramework: return framework != 0 && ExitFramework(framework);
         case Destination::kRecentPages: OpenRecentPages(); return true;
         case Destination::kFind: OpenFindDialog(link); return true;
-        default: break;
+        case Destination::kBack: return GoBack(link);
+        default: return LeadTo(PageOf(link, framework), link, 0);
     }
-    NodeId page = PageOf(link, framework);
-    if (!NodeIsValid(page) || !NodeIsInBranch(page)) return false;
-    const uint16_t history = link.kind == Destination::kBack ? kNoPageHistory : 0;
-    NavigateToPage(page, link.calls,
-                   history | (NodeIsAncestor(link.source, NodeGetParent(page)) ? 0 : kFromOutside));
-    return true;
 }
 
 void NavigateToPage(NodeId page, bool calls, uint16_t jumpFlags) {
@@ -83,14 +92,17 @@ void NavigateToPage(NodeId page, bool calls, uint16_t jumpFlags) {
 }
 
 void NotePageShown(NodeId page, uint16_t jumpFlags) {
-    bool isRecorded = (jumpFlags & kNoPageHistory) == 0 && HistoryAdd(page);
+    const std::vector<CallListEntry>& calls = KernelCallList();
+    const NodeId calledFrom = calls.empty() ? 0 : NodeGetParent(calls.back().called);
+    const NodeId container = NodeIsAncestor(page, calledFrom) ? calledFrom : 0;
+    const bool isRecorded = (jumpFlags & kNoPageHistory) == 0 && HistoryAdd(page, container);
     RaiseEvent(EngineEvent::kPageShown);
     RaiseHistoryEvents();
     if (isRecorded) RefreshRecentPages();
 }
 
 void ForgetPagesOfCall(NodeId called) {
-    if (!HistoryForgetNewestIn(NodeIsInBranch(called) ? NodeGetParent(called) : called)) return;
+    if (!HistoryForgetCall(NodeGetParent(called))) return;
     RaiseHistoryEvents();
     RefreshRecentPages();
 }

@@ -12,7 +12,7 @@ bool NavigateBy(const HotTextLink& link);                          // false: it 
 void NavigateToPage(NodeId page, bool calls, uint16_t jumpFlags);  // those that concern pages
 
 void NotePageShown(NodeId page, uint16_t jumpFlags);  // the walk has arrived there
-// A call is over. The pages that were turned in it leave the history: a step back to one would be a jump, from which
+// A call is over. The pages that were shown in it leave the history: a step back to one would be a jump, from which
 // its framework no longer returns.
 void ForgetPagesOfCall(NodeId called);
 

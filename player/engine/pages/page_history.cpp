@@ -1,7 +1,7 @@
 // Its part of the run state:
 //
 //     block   u32 0, u32 size of the record, u16 count, u16 most entries, u16 position, u16 record
-//     record  u32 page for each place, the oldest first
+//     record  u32 for each place, the oldest first: the page, and in the high byte what is known of a call
 #include "player/engine/pages/page_history.h"
 
 #include <algorithm>
@@ -20,14 +20,47 @@ constexpr uint16_t kMostEntries = 100;
 constexpr uint32_t kRecordSize = kMostEntries * sizeof(NodeId);
 constexpr uint16_t kBeyondOldest = 0xFFFF;
 
+struct Visit {
+    NodeId page = 0;
+    std::optional<uint16_t> before = {};  // of the first page of a call: where the position stood
+};
+
 struct PageHistory {
-    std::vector<NodeId> pages;
+    std::vector<Visit> visits;
     uint16_t position = 0;
     uint16_t record = 0;
 } history;
 
-NodeId PageAtPosition() {
-    return history.position < history.pages.size() ? history.pages[history.position] : 0;
+Visit VisitAtPosition() {
+    return history.position < history.visits.size() ? history.visits[history.position] : Visit{};
+}
+
+// The last call that has shown a page.
+auto LastCall() {
+    return std::ranges::find_if(history.visits.rbegin(), history.visits.rend(),
+                                [](const Visit& visit) { return visit.before.has_value(); });
+}
+
+bool IsLastCall(NodeId container) {
+    const auto call = LastCall();
+    return call != history.visits.rend() && NodeIsAncestor(call->page, container);
+}
+
+// --- The run state ---
+
+constexpr unsigned kBeforeShift = 24, kStoredBeyond = 0xFF;  // a position is stored as one more, 0 is none
+
+uint32_t Stored(const Visit& visit) {
+    const unsigned before = visit.before ? std::min(*visit.before + 1u, kStoredBeyond) : 0;
+    return visit.page | before << kBeforeShift;
+}
+
+Visit VisitOf(uint32_t stored) {
+    Visit visit{stored & ((1u << kBeforeShift) - 1)};
+    const unsigned before = stored >> kBeforeShift;
+    if (before != 0)
+        visit.before = before == kStoredBeyond ? kBeyondOldest : static_cast<uint16_t>(before - 1);
+    return visit;
 }
 
 ErrorCode StartNew(bool) {
@@ -48,61 +81,78 @@ ErrorCode Restore(std::span<const uint8_t> block) {
     std::optional<Bytes> stored = LoadRecordsRecord(history.record);
     if (!stored || count > kMostEntries || stored->size() < count * sizeof(NodeId))
         return ErrorCode::kWrongSize;
-    for (ByteReader pages(*stored); count > 0; --count) history.pages.push_back(pages.U32());
+    for (ByteReader visits(*stored); count > 0; --count) history.visits.push_back(VisitOf(visits.U32()));
     return ErrorCode::kOk;
 }
 
 ErrorCode Save(std::span<uint8_t> block) {
-    ByteWriter head, pages;
+    ByteWriter head, visits;
     head.U32(0);
     head.U32(kRecordSize);
     for (uint16_t word :
-         {static_cast<uint16_t>(history.pages.size()), kMostEntries, history.position, history.record})
+         {static_cast<uint16_t>(history.visits.size()), kMostEntries, history.position, history.record})
         head.U16(word);
     std::ranges::copy(head.bytes(), block.begin());
-    for (NodeId page : history.pages) pages.U32(page);
-    pages.Zeros(kRecordSize - pages.size());
-    return WriteRecord(history.record, pages.Take());
+    for (const Visit& visit : history.visits) visits.U32(Stored(visit));
+    visits.Zeros(kRecordSize - visits.size());
+    return WriteRecord(history.record, visits.Take());
+}
+
+// What is behind it moves down. A call goes on to begin with the oldest page that is left of it.
+void DropOldest() {
+    std::vector<Visit>& visits = history.visits;
+    if (visits[0].before && !visits[1].before) visits[1].before = kBeyondOldest;
+    visits.erase(visits.begin());
+    for (Visit& visit : visits) {
+        if (visit.before && *visit.before != kBeyondOldest) --*visit.before;
+    }
 }
 
 }  // namespace
 
-bool HistoryAdd(NodeId page) {
-    std::vector<NodeId>& pages = history.pages;
-    bool isNew = pages.empty() || pages.back() != page;
-    if (isNew) pages.push_back(page);
-    if (pages.size() > kMostEntries) pages.erase(pages.begin());
-    history.position = static_cast<uint16_t>(pages.size() - 1);
+bool HistoryAdd(NodeId page, NodeId container) {
+    std::vector<Visit>& visits = history.visits;
+    Visit visit{page};
+    if (container != 0 && !IsLastCall(container)) visit.before = history.position;
+    const bool isNew = visits.empty() || visits.back().page != page || visit.before;
+    if (isNew) visits.push_back(visit);
+    if (visits.size() > kMostEntries) DropOldest();
+    history.position = static_cast<uint16_t>(visits.size() - 1);
     return isNew;
 }
 
-bool HistoryForgetNewestIn(NodeId icon) {
-    std::vector<NodeId>& pages = history.pages;
-    const size_t before = pages.size();
-    while (!pages.empty() && NodeIsAncestor(pages.back(), icon)) pages.pop_back();
-    if (pages.size() == before) return false;
-    if (history.position != kBeyondOldest && history.position >= pages.size())
-        history.position = static_cast<uint16_t>(pages.empty() ? 0 : pages.size() - 1);
+bool HistoryForgetCall(NodeId container) {
+    if (!IsLastCall(container)) return false;
+    const auto first = std::prev(LastCall().base());
+    history.position = *first->before;
+    history.visits.erase(first, history.visits.end());
     return true;
 }
 
-int HistoryCount() { return static_cast<int>(history.pages.size()); }
+int HistoryCount() { return static_cast<int>(history.visits.size()); }
 
-NodeId HistoryGetEntry(int32_t n) { return n >= 1 && n <= HistoryCount() ? *(history.pages.end() - n) : 0; }
+NodeId HistoryGetEntry(int32_t n) {
+    return n >= 1 && n <= HistoryCount() ? (history.visits.end() - n)->page : 0;
+}
 
 // A page that is a framework has led on to a page of its own, and would lead there again.
-NodeId HistoryBack() {
-    NodeId left = 0, page = 0;
+HistoryStep HistoryBack() {
+    Visit left;
+    NodeId page = 0;
     do {
-        left = PageAtPosition();
-        if (history.position != kBeyondOldest) --history.position;
-        page = PageAtPosition();
-    } while (page != 0 && NodeIsAncestor(left, page));
-    return page;
+        left = VisitAtPosition();
+        if (left.before) {
+            history.position = *left.before;
+        } else if (history.position != kBeyondOldest) {
+            --history.position;
+        }
+        page = VisitAtPosition().page;
+    } while (page != 0 && !left.before && NodeIsAncestor(left.page, page));
+    return {page, left.before ? left.page : 0};
 }
 
 void ClearPageHistory() {
-    history.pages.clear();
+    history.visits.clear();
     history.position = 0;
 }
 

@@ -1,6 +1,6 @@
 // The pages that the learner has seen, the last hundred of them. Stepping back moves a position through them and adds
 // nothing; the next page that is added goes behind the newest, wherever the position stood.
-// Pages that were turned in a call are in it only until the call is over.
+// Pages that were shown in a call are in it only until the call is over. Then the position is where it was before.
 #pragma once
 
 #include <cstdint>
@@ -9,11 +9,16 @@
 
 namespace player {
 
-bool HistoryAdd(NodeId page);             // false when it is the newest already
-bool HistoryForgetNewestIn(NodeId icon);  // pages inside it; false when the newest lies elsewhere
-NodeId HistoryGetEntry(int32_t n);        // 1 is the newest; 0 when there is none
+// In a call, `container` is what the called icon hangs on. False when the page is the newest already.
+bool HistoryAdd(NodeId page, NodeId container);
+bool HistoryForgetCall(NodeId container);  // it is over; false when it has shown no page
+NodeId HistoryGetEntry(int32_t n);         // 1 is the newest; 0 when there is none
 int HistoryCount();
-NodeId HistoryBack();  // 0 beyond the oldest
+struct HistoryStep {
+    NodeId page = 0;         // 0 beyond the oldest
+    NodeId firstInCall = 0;  // what the step leads from, when that is the first page of a call
+};
+HistoryStep HistoryBack();
 void ClearPageHistory();
 
 void StartPageHistory();  // start-up: hands in its part of the run state

@@ -27,8 +27,7 @@ const IconMedia& MediaOf(NodeId icon) { return mediaOfType[NodeGetType(icon)]; }
 
 // --- The executor ---
 
-void Start(NodeId icon) {
-    IconRunOnEnter(icon);
+void Begin(NodeId icon) {
     if (NodeFirstChild(icon) != 0) {
         BranchData& data = ChangeBranchData(icon);
         data.count = 0;
@@ -41,6 +40,11 @@ void Start(NodeId icon) {
         SyncSend(icon, SyncMessage::kArm);
     }
     MediaOf(icon).start(icon);
+}
+
+void Start(NodeId icon) {
+    IconRunOnEnter(icon);
+    if (KernelStaysAt(icon)) Begin(icon);
 }
 
 void Leave(NodeId icon) {
@@ -86,6 +90,12 @@ bool AwaitsSyncPoint(NodeId icon, bool plays) {
 }
 
 void Run(NodeId icon) {
+    if (IconRunStateGet(icon, IconField::kSequence) ==
+        0) {  // a call, or the session's end, came while its script waited
+        Begin(icon);
+        GiveSequenceNumber(icon);
+        Branch(icon);
+    }
     const bool awaitsSyncPoint = AwaitsSyncPoint(icon, MediaOf(icon).isPlaying(icon));
     if (awaitsSyncPoint || MediaOf(icon).holdsWalk(icon)) KernelSetState(kStateWait);
     if (!awaitsSyncPoint || BranchDataOf(icon).value == 0) return;

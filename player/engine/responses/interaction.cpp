@@ -89,7 +89,7 @@ void Enter(NodeId icon) {
     Begin(icon);
     IconRunOnEnter(icon);
     // The script may have waited, and meanwhile the walk went elsewhere. After a call it comes back.
-    const bool isAway = KernelCurrentIcon() != icon;
+    const bool isAway = !KernelStaysAt(icon);
     if (isAway && !KernelReturnTo(icon, AllResponsesPerpetual(icon) ? kStateRun : kStateWait)) return;
     ShowInteraction(icon, false);
     SendToResponses(icon, ResponseMsg::kArm);

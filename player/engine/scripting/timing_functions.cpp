@@ -32,7 +32,7 @@ ScriptValue SyncWait(const CallArguments& arguments) {
     if (PerfTimeoutReached(seconds)) return 0;
     NodeId icon = KernelCurrentIcon();
     KernelBeginSyncWait();
-    while (!PerfTimeoutReached(seconds) && KernelCurrentIcon() == icon && !PlayerIsQuitting()) {
+    while (!PerfTimeoutReached(seconds) && KernelStaysAt(icon) && !PlayerIsQuitting()) {
         if (!IdleWithinScript(kAllTasks, kLongestNap)) break;
     }
     KernelEndSyncWait();

@@ -34,6 +34,8 @@ bool EraseAllInside(NodeId container, int level) {
     const BranchData& data = BranchDataOf(container);
     unsigned number = GetIconSequence(container);
     if (data.eraseMask >> (level + 1) != 0 || data.childIsCalled || number == 0) return false;
+    auto isBefore = [number](uint16_t entry) { return NumberIn(entry) < number; };  // in older records
+    if (std::ranges::any_of(data.eraseList.values(), isBefore)) return false;
     ClearDisplayTransition();
     EraseSequenceRange(number + 1, CurrentSequenceNumber());
     ChangeBranchData(container).eraseMask = 0;
@@ -139,8 +141,26 @@ void MarkPaneErase(NodeId framework, int list) {
         AddContainerEraseEntry(framework, number, list == kExitPaneList ? kLevelJump : kLevelLeave);
 }
 
+namespace {
+
+// A map has the same number as the first container in it, and needs it until it is left itself.
+bool SharesNumberWithIconAround(NodeId icon) {
+    const unsigned number = GetIconSequence(icon);
+    auto isOther = [number](NodeId each) { return GetIconSequence(each) != number; };
+    return NodeForEachChild(icon, NodeWalk::kAncestors, isOther) != 0;
+}
+
+}  // namespace
+
 void EraseIconAndMedia(NodeId icon) {
-    if (unsigned number = GetIconSequence(icon); number != 0) EraseSequenceRange(number, number);
+    if (unsigned number = GetIconSequence(icon); number != 0) {
+        EraseObjectsInSequenceRange(number, number);
+        if (SharesNumberWithIconAround(icon)) {
+            IconRunStateSet(icon, IconField::kSequence, 0);
+        } else {
+            FreeSequenceRange(number, number);
+        }
+    }
     if (NodeIsAncestor(CurrentSoundIcon(), icon)) StopSound();
     if (NodeIsAncestor(GetVideoIcon(), icon)) VideoClose();
 }

@@ -51,9 +51,7 @@ bool ExecEngineSlice() {
 // comes before whatever follows.
 void WalkOneSpan(NodeId scriptIcon) {
     uint32_t end = ClockMs() + kSpan;
-    auto mayGoOn = [scriptIcon] {
-        return CanPlay() && (scriptIcon == 0 || KernelCurrentIcon() == scriptIcon);
-    };
+    auto mayGoOn = [scriptIcon] { return CanPlay() && (scriptIcon == 0 || KernelStaysAt(scriptIcon)); };
     while (mayGoOn() && !ExecEngineSlice()) {
         if (KernelState() == kStateRun) continue;  // nothing comes between entering an icon and running it
         if (NewTaskIsDue() || IsDue(ClockMs(), end) || InputIsWaiting()) return;

@@ -78,9 +78,11 @@ void HandOverDisplay(NodeId icon, NodeId target, bool erases) {
         EraseSequenceRange(number, CurrentSequenceNumber());
     } else if (number != 0) {
         RecordDisplayInContainer(container, icon);
-        // What the jump will display is no part of it, neither there nor for the response's own interaction.
-        for (NodeId each : {container, parent})
-            AddContainerEraseEntry(each, CurrentSequenceNumber(), kLevelNever);
+        // What the jump will display is no part of it, neither for the response's own interaction nor there. It lasts as
+        // long as that container's branch in which the walk goes on.
+        AddContainerEraseEntry(parent, CurrentSequenceNumber(), kLevelNever);
+        AddContainerEraseEntry(container, CurrentSequenceNumber(),
+                               EraseLevel(ChildOnPath(container, target)));
     }
 }
 
@@ -135,6 +137,7 @@ bool RunStep(const PlanStep& step) {
         case StepKind::kArriveInCall:
             NextSequenceNumber();
             KernelJumpTo(step.icon, step.other, kCountsTry);
+            NotePageShown(step.other, 0);
             return false;
         case StepKind::kReturn:
             if (!CallReturn(step.icon)) KernelSetCurrent(NodeGetParent(step.icon), kStateLeave);

@@ -97,14 +97,20 @@ void EnterFramework(Plan& plan, NodeId framework, NodeId child) {
     }
 }
 
+// The walk is in the framework's entry pane, or will come back to it from a call.
+bool IsOpening(NodeId framework) {
+    for (size_t calls = 0; calls <= KernelCallList().size(); ++calls) {
+        const NodeId child = ChildOnPath(framework, PlaceWithin(calls).icon);
+        if (child != 0 && NodeBranchSlot(framework, child) == kEntryPaneList) return true;
+    }
+    return false;
+}
+
 // The framework around the target whose entry pane still runs, when the jump is none of its own. Its pages need all that
 // the pane shows and arms, such as the button that closes it.
 NodeId HalfEnteredFramework(NodeId target, uint16_t flags) {
-    NodeId found = 0;
-    NodeForEachChild(target, NodeWalk::kAncestors, [&](NodeId icon) {
-        if (IsFramework(icon) && PlanEnters(icon)) found = icon;
-        return found == 0;
-    });
+    const NodeId found = NodeForEachChild(target, NodeWalk::kAncestors,
+                                          [](NodeId icon) { return !IsFramework(icon) || !IsOpening(icon); });
     const bool isOwn = (flags & kFromOutside) == 0 && NodeIsAncestor(KernelLastCurrentIcon(), found);
     return isOwn ? 0 : found;
 }

@@ -67,12 +67,13 @@ void LeaveInsteadOfPausing() {
 }
 
 void EnterContainer(NodeId icon) {
-    bool media = IsMedia(place.type);
-    if (media) CallIconExec({.code = kMsgStart, .icon = icon});
-    GiveSequenceNumber(icon);
-    NoteContainerEntered(icon);
-    if (!media) CallIconExec({.code = kMsgStart, .icon = icon});
-    if (place.icon != icon) return;  // a script has waited, and meanwhile the walk went elsewhere
+    if (!IsMedia(place.type)) {
+        GiveSequenceNumber(icon);
+        NoteContainerEntered(icon);
+    }
+    CallIconExec({.code = kMsgStart, .icon = icon});
+    if (!KernelStaysAt(icon)) return;
+    if (IsMedia(place.type)) GiveSequenceNumber(icon);
     place.state = kStateRun;
     CallIconExec({.code = kMsgBranch, .icon = icon});
     LeaveInsteadOfPausing();
@@ -88,6 +89,7 @@ void Enter() {
     RaiseIfWatched(icon);
     if (place.icon != icon) return;  // a perpetual response was waiting for this
     place.state = kStateRun;
+    if (IsMedia(place.type)) IconRunStateSet(icon, IconField::kSequence, 0);  // until it plays
     if (MustWaitForSound(icon)) {
         KernelBeginPreloadWait();
         SetSoundPreloadIcon(icon);
@@ -198,7 +200,8 @@ bool Act() {
 
 bool ExecKernelStep() {
     if (kernel.stopped) return true;
-    if (TriggersArePending()) RunPendingTriggers();
+    // An icon that has been entered runs first: what interrupts it then finds it whole.
+    if (place.state != kStateRun && TriggersArePending()) RunPendingTriggers();
     if (CarryOutRequest()) return false;
     bool idle = Act();
     return !CarryOutRequest() && idle;
@@ -253,6 +256,7 @@ bool KernelEndWait(NodeId icon) {
     return hasWaited;
 }
 
+bool KernelStaysAt(NodeId icon) { return place.icon == icon && place.state != kStateEnter; }
 void KernelHoldInContainer() { place.state = kStateHeldInContainer; }
 void KernelPause() { place.state = kStatePaused; }
 bool KernelResume() { return EndState(place, kStatePaused, kStateRun); }

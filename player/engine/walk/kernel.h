@@ -66,6 +66,8 @@ void KernelPause();  // by a script: kStatePaused
 bool KernelResume();
 void KernelBeginSyncWait();
 bool KernelEndSyncWait();
+// After a script of the current icon: it may have waited, and meanwhile the walk went elsewhere, or begins the icon anew.
+bool KernelStaysAt(NodeId icon);
 // The call that has interrupted this icon's waiting script is to return to this state; false when there is none.
 bool KernelReturnTo(NodeId icon, EngineState state);
 void KernelBeginPreloadWait();

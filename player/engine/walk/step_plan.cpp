@@ -125,13 +125,6 @@ bool PlanAwaitsPane(NodeId head) {
            (queue.back().icon == head || queue.back().icon == 0);
 }
 
-bool PlanEnters(NodeId framework) {
-    return std::ranges::any_of(queue, [framework](const PlanStep& step) {
-        return step.kind == StepKind::kAwaitPane && NodeGetParent(step.icon) == framework &&
-               NodeBranchSlot(framework, step.icon) == kEntryPaneList;
-    });
-}
-
 bool PlanLeaves(NodeId icon) {
     return std::ranges::any_of(
         queue, [icon](const PlanStep& step) { return step.kind == StepKind::kExit && step.icon == icon; });

@@ -37,11 +37,10 @@ struct PlanStep {
 };
 using Plan = std::vector<PlanStep>;
 
-void RunPlan(const Plan& plan);     // until a step stops it
-void GoOnWithPlan();                // the pane that it waits for has ended
-bool PlanAwaitsPane(NodeId head);   // that begins with this icon
-bool PlanEnters(NodeId framework);  // one waits for its entry pane
-bool PlanLeaves(NodeId icon);       // one that waits is about to leave it
+void RunPlan(const Plan& plan);    // until a step stops it
+void GoOnWithPlan();               // the pane that it waits for has ended
+bool PlanAwaitsPane(NodeId head);  // that begins with this icon
+bool PlanLeaves(NodeId icon);      // one that waits is about to leave it
 // Before a jump to the target: gives up what waits for a pane that the walk will then neither be in nor come back to by
 // one of the first `callsLeft` calls.
 void GiveUpPlansFor(NodeId target, size_t callsLeft);

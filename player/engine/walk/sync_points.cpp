@@ -96,6 +96,7 @@ void SyncNoteEntered(NodeId child) { IconRunStateSet(child, IconField::kAvailabl
 SyncAwaited WhatSyncPointAwaits(NodeId child) {
     if (IconRunStateGet(child, IconField::kArmed) == 0 || IconRunStateGet(child, IconField::kAvailable) == 0)
         return SyncAwaited::kNothing;
+    if (IconRunStateGet(child, IconField::kTimesTaken) != 0) return SyncAwaited::kNothing;  // older records
     if (WaitsForTime(child)) {
         const Clock* clock = ClockOf(child, ClockOwner::kResponse);
         if (clock == nullptr || clock->timer.held) return SyncAwaited::kNothing;

@@ -71,7 +71,8 @@ TEST(Frameworks, StepBackPastTheGlossaryAsIfItHadNeverBeenOpened) {
                 "            navigate \"look up\"" + TakenBy('l') +
                     "                calls\n                target = icon \"g1\"\n");
     PlayedPiece piece(book + glossary);
-    EXPECT_EQ(piece.Play(Keys("nlmcnlmbb")), "1;2;g1;g2;3;g1;g2;3;2;");
+    EXPECT_EQ(piece.Play(Keys("nlmcnlmbbb")), "1;2;g1;g2;3;g1;g2;g1;2;");
+    EXPECT_EQ(piece.Play(Keys("nnblblmcbn")), "1;2;3;2;g1;g1;g2;1;2;");
 }
 
 TEST(Frameworks, EraseThePageThatWasLeftAlsoInTheNextSession) {

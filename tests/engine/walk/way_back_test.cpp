@@ -332,6 +332,59 @@ TEST(WayBack, LeadsToTheRestOfAScriptThatWaits) {
     });
 }
 
+// The script of a question, or of a sound, raises a condition or lets the learner press a key, before either has begun.
+TEST(WayBack, LeadsToWhatHadNotBegun) {
+    const std::string message = Always(R"(map "Message" conditional
+    perpetual
+    branch = return
+    condition = "due = 1"
+    wait ""
+        ends_by_click
+    calculation ""
+        script
+            Note("read;")
+)");
+    const std::string sound = "\n    audio stored WAV data \"wave\"\n    concurrency = waits\n";
+    ExpectEach({
+        {"a question with a time limit",
+         message + R"(interaction "Question"
+    script
+        due := due + 1
+    map "y" keypress
+        branch = exit_interaction
+    calculation "Late" time_limit
+        limit = "2"
+        interruption = pauses
+        branch = exit_interaction
+        script
+            Note("late;")
+)",
+         {"wait 5000;click 300,200;wait 200;type y;wait 200"},
+         "read;end"},
+        {"a sound with a point in time",
+         message + "sound \"Narration\"\n    script\n        due := due + 1" + sound +
+             Inside(Noting("calculation \"t\"", "sync = time\n    sync_time = \"1\"")),
+         {"wait 5000;click 300,200;wait 4000"},
+         "read;tend"},
+        {"a sound whose script waits",
+         kHelp + "sound \"Narration\"\n    script\n        SyncWait(2)\n        Note(\"rest;\")" + sound,
+         {"wait 1000;type h;wait 9000"},
+         "rest;end"},
+    });
+}
+
+TEST(WayBack, LeadsOutOfABookThatALinkHasReachedWhileItOpened) {
+    ExpectEach(
+        {{"",
+          Always("navigate \"Map\" button" + kKey + "\"m\"\n    target = icon \"q\"\n") +
+              "framework \"Book\"\n    list entry\n        wait \"Title\"\n            time = \"1\"\n" +
+              Inside(Inside(
+                  Always("navigate \"Leave\" button" + kKey + "\"x\"\n    destination = exit_framework\n"))) +
+              Inside(Noting("calculation \"p\"") + Noting("calculation \"q\"")),
+          {"wait 200;type m;wait 2000;type x;wait 200"},
+          "qend"}});
+}
+
 // Each lesson tells whether something shows where it ends.
 TEST(WayBack, FindsThePictureAsItWas) {
     auto widthOf = [](const std::string& icon) {
@@ -397,6 +450,39 @@ TEST(WayBack, FindsThePictureAsItWas) {
 )" + Inside(Inside(widthOf("Head"))),
          {"wait 2000;type s;wait 200;type x;wait 100;type p;wait 3000"},
          "shown;shown;"},
+        {"a page that was begun again, and an exercise in it",
+         "framework \"Book\"\n    list entry\n" + Inside(Inside(next)) + R"(    map "Page"
+        map "Exercise"
+            calculation "Skip the hint"
+                script
+                    GoTo(IconID@"Task")
+            map "Task"
+            display "Picture"
+                rectangle 20,60 60,70 fill red
+            interaction "Again?"
+                calculation "a" keypress
+                    script
+                        GoTo(IconID@"Exercise")
+                calculation "b" keypress
+                    script
+                        GoTo(IconID@"Page")
+                map "x" keypress
+                    branch = exit_interaction
+        display "Well done"
+            rectangle 20,80 60,90 fill red
+)" + Inside(widthOf("Picture") + widthOf("Well done")),
+         {"wait 200;type abx;wait 200;type n;wait 200;type n;wait 200"},
+         "gone;gone;"},
+        {"a page that was replayed by a button of the book",
+         "framework \"Book\"\n    list entry\n" +
+             Inside(Inside(
+                 next +
+                 Inside("calculation \"Replay\" button" + kKey +
+                        "\"r\"\n    erased = on_exit\n    script\n        GoTo(IconID@\"Start\")\n"))) +
+             "    map \"Page\"\n" + Inside(Inside("display \"Start\"" + red + "display \"Then\"" + red)) +
+             Inside(widthOf("Start") + widthOf("Then")),
+         {"wait 200;type r;wait 200;type n;wait 200;type n;wait 200"},
+         "gone;gone;"},
         {"a drawing behind a question",
          R"(decision "Page"
     map ""
