@@ -199,6 +199,7 @@ map "M"
 
 TEST_F(Triggers, SyncPointsAreEnteredWhenTheirTimeComes) {
     NodeId timed = PieceRun::Icon("Timed"), conditional = PieceRun::Icon("Conditional");
+    IconRunStateSet(movie, IconField::kSequence, 1);  // as if it played
     KernelSetCurrent(movie, kStateWait);
     SyncSend(movie, SyncMessage::kArm);
     PieceRun::Wait(300);
