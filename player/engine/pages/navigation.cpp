@@ -1,6 +1,7 @@
 #include "player/engine/pages/navigation.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "player/engine/pages/page_dialogs.h"
 #include "player/engine/pages/page_history.h"
@@ -50,8 +51,17 @@ bool LeadTo(NodeId page, const HotTextLink& link, uint16_t jumpFlags) {
     return true;
 }
 
-// A step back from the page that was called returns from there.
+// Of the last page that was called and has not returned; 0 without one.
+NodeId CalledFramework() {
+    const auto calls = std::views::reverse(KernelCallList());
+    const auto page = std::ranges::find_if(calls, NodeIsInBranch, &CallListEntry::called);
+    return page == calls.end() ? 0 : NodeGetParent(page->called);
+}
+
+// A step back from the page that was called returns from there, also while its framework still opens.
 bool GoBack(const HotTextLink& link) {
+    const NodeId opening = CalledFramework();
+    if (opening != 0 && !HistoryHasCall(opening)) return ExitFramework(opening);
     const HistoryStep step = HistoryBack();
     const NodeId framework = NodeGetParent(step.firstInCall);
     if (BranchDataOf(framework).childIsCalled) return ExitFramework(framework);

@@ -41,11 +41,6 @@ auto LastCall() {
                                 [](const Visit& visit) { return visit.before.has_value(); });
 }
 
-bool IsLastCall(NodeId container) {
-    const auto call = LastCall();
-    return call != history.visits.rend() && NodeIsAncestor(call->page, container);
-}
-
 // --- The run state ---
 
 constexpr unsigned kBeforeShift = 24, kStoredBeyond = 0xFF;  // a position is stored as one more, 0 is none
@@ -110,10 +105,15 @@ void DropOldest() {
 
 }  // namespace
 
+bool HistoryHasCall(NodeId container) {
+    const auto call = LastCall();
+    return call != history.visits.rend() && NodeIsAncestor(call->page, container);
+}
+
 bool HistoryAdd(NodeId page, NodeId container) {
     std::vector<Visit>& visits = history.visits;
     Visit visit{page};
-    if (container != 0 && !IsLastCall(container)) visit.before = history.position;
+    if (container != 0 && !HistoryHasCall(container)) visit.before = history.position;
     const bool isNew = visits.empty() || visits.back().page != page || visit.before;
     if (isNew) visits.push_back(visit);
     if (visits.size() > kMostEntries) DropOldest();
@@ -122,7 +122,7 @@ bool HistoryAdd(NodeId page, NodeId container) {
 }
 
 bool HistoryForgetCall(NodeId container) {
-    if (!IsLastCall(container)) return false;
+    if (!HistoryHasCall(container)) return false;
     const auto first = std::prev(LastCall().base());
     history.position = *first->before;
     history.visits.erase(first, history.visits.end());
