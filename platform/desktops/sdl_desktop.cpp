@@ -83,10 +83,10 @@ void SetIcon(SDL_Window* window) {
 }
 
 // The largest whole step that the display has room for, or as much of the screen's own size as fits.
-Size WindowSizeFor(Size screen) {
+Size WindowSizeFor(Size screen, int display) {
     constexpr int kRoomForTitle = 40;
     SDL_Rect free{0, 0, screen.width, screen.height};
-    if (SDL_GetDisplayUsableBounds(0, &free) == 0) free.h -= kRoomForTitle;
+    if (SDL_GetDisplayUsableBounds(display, &free) == 0) free.h -= kRoomForTitle;
     double fit =
         std::min(static_cast<double>(free.w) / screen.width, static_cast<double>(free.h) / screen.height);
     double scale = fit >= 1 ? std::floor(fit) : fit;
@@ -123,6 +123,8 @@ class SdlDesktop : public Desktop {
     void SetMaximized(bool maximized);
     void Translate(const SDL_Event& event);
     void EndKey();
+    bool IsComposed(const char* text) const;
+    void TranslateText(const char* text);
     bool IsThirdCharacter(const InputEvent& key) const;
     void TranslateWindowEvent(const SDL_WindowEvent& event);
     void TranslateKey(const SDL_KeyboardEvent& key);
@@ -151,8 +153,9 @@ class SdlDesktop : public Desktop {
     std::optional<Point> pointer_;  // nothing over the black
     unsigned heldButtons_ = 0;      // a bit for each that went down on the picture
     bool lossIsTold_ = false;
-    bool keyWaitsForText_ = false;  // the last event is a key whose text may still follow
-    int keyModifiers_ = 0;          // held with it
+    bool keyWaitsForText_ = false;    // the last event is a key whose text may still follow
+    bool keyMayEndSyllable_ = false;  // the last key, whose own text may have come already
+    int keyModifiers_ = 0;            // held with it
     // By place on the keyboard. A key goes up as what it went down, whatever Ctrl and Num Lock say by then.
     std::map<SDL_Scancode, int> heldKeys_;
     std::unique_ptr<WaveOut> beep_;
@@ -165,6 +168,7 @@ SdlDesktop::SdlDesktop(Size screen) : picture_(screen.width, screen.height, 32) 
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH,
                 "1");  // the press that brings the focus is meant for the piece
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // the desktop keeps its effects
     SDL_SetHint(SDL_HINT_APP_NAME, "q6play");
     SDL_SetHint("SDL_VIDEO_X11_WMCLASS", "q6play");
     ChooseVideoDriver();
@@ -173,7 +177,7 @@ SdlDesktop::SdlDesktop(Size screen) : picture_(screen.width, screen.height, 32) 
     if (std::strcmp(SDL_GetCurrentVideoDriver(), "x11") == 0)
         SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
 
-    Size size = WindowSizeFor(screen);
+    Size size = WindowSizeFor(screen, 0);
     window_ = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.width, size.height,
                                SDL_WINDOW_RESIZABLE);
     if (window_ == nullptr) EndWithoutDisplay(SDL_GetError());
@@ -211,9 +215,11 @@ bool SdlDesktop::WouldLeaveBlack() const {
 }
 
 void SdlDesktop::FitWindowToPicture() {
-    Size size = WindowSizeFor({picture_.width(), picture_.height()});
+    const int display = std::max(0, SDL_GetWindowDisplayIndex(window_));
+    const Size size = WindowSizeFor({picture_.width(), picture_.height()}, display);
+    const int centre = static_cast<int>(SDL_WINDOWPOS_CENTERED_DISPLAY(static_cast<unsigned>(display)));
     SDL_SetWindowSize(window_, size.width, size.height);
-    SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+    SDL_SetWindowPosition(window_, centre, centre);
     fitsPicture_ = true;
 }
 
@@ -388,14 +394,37 @@ void SdlDesktop::Translate(const SDL_Event& event) {
         case SDL_MOUSEBUTTONUP: TranslateButton(event.button); break;
         case SDL_KEYDOWN:
         case SDL_KEYUP: TranslateKey(event.key); break;
-        case SDL_TEXTINPUT:
-            if (!keyWaitsForText_) Add(InputEvent::kKeyDown);  // text that no key typed
-            events_.back().text = event.text.text;
-            events_.back().thirdCharacter = keyWaitsForText_ && IsThirdCharacter(events_.back());
-            keyWaitsForText_ = false;
-            break;
+        case SDL_TEXTINPUT: TranslateText(event.text.text); break;
         default: break;
     }
+}
+
+// Whether an input method has made the text, and not the key before it, which types nothing or something plain.
+bool SdlDesktop::IsComposed(const char* text) const {
+    if (!HasWideCharacters() || static_cast<uint8_t>(text[0]) < 0x80) return false;
+    return CharacterOfKey(events_.back().virtualKey, false) < ' ' ||
+           (keyModifiers_ & (KMOD_CTRL | KMOD_LALT | KMOD_GUI)) != 0;
+}
+
+void SdlDesktop::TranslateText(const char* text) {
+    if (keyWaitsForText_ && !IsComposed(text)) {
+        events_.back().text = text;
+        events_.back().thirdCharacter = IsThirdCharacter(events_.back());
+        keyWaitsForText_ = false;
+        return;
+    }
+    InputEvent typed;  // by no key
+    typed.kind = InputEvent::kKeyDown;
+    typed.text = text;
+    // An input method finishes a syllable because of the next key, say Enter, and hands it over behind that key. What it
+    // finishes by a key that it keeps to itself comes without one.
+    const auto isKey = [](const InputEvent& event) {
+        return event.kind == InputEvent::kKeyDown && event.virtualKey != 0;
+    };
+    const auto behindKey = std::find_if(events_.rbegin(), events_.rend(), isKey).base();
+    const bool belongsBeforeKey = (keyWaitsForText_ || keyMayEndSyllable_) && behindKey != events_.begin();
+    keyMayEndSyllable_ = false;
+    events_.insert(belongsBeforeKey ? behindKey - 1 : events_.end(), std::move(typed));
 }
 
 void SdlDesktop::TranslateWindowEvent(const SDL_WindowEvent& event) {
@@ -476,6 +505,8 @@ void SdlDesktop::TranslateKey(const SDL_KeyboardEvent& key) {
     bool typesText = down && (keyModifiers_ & (KMOD_CTRL | KMOD_ALT | KMOD_GUI)) == 0;
     if (typesText && SDL_IsTextInputActive() == SDL_FALSE) events_.back().text = TextOfKey(virtualKey);
     keyWaitsForText_ = down && SDL_IsTextInputActive() == SDL_TRUE;
+    constexpr int kKorean = 949;
+    keyMayEndSyllable_ |= keyWaitsForText_ && CodePage() == kKorean;
 }
 
 bool SdlDesktop::IsKeyLocked(int virtualKey) {

@@ -96,9 +96,11 @@ Printed HandToRehearsal(const std::string& page) {
 
 }  // namespace
 
+bool HasPrintCommand() { return IsRehearsal() || FindHostProgram(kPrintCommand); }
+
 std::optional<std::string> FindPrinter() {
     constexpr std::string_view kNoLine = "\n";
-    if (!IsRehearsal() && !FindHostProgram(kPrintCommand)) return std::nullopt;
+    if (!HasPrintCommand()) return std::nullopt;
     const std::string line = ReadWinIni("windows", "device", kNoLine);
     return line == kNoLine ? std::string() : DeviceOf(line);
 }

@@ -13,6 +13,7 @@
 
 namespace platform {
 
+bool HasPrintCommand();
 // Its name, empty for the system's default one. Nothing when there is no printer or no print command.
 std::optional<std::string> FindPrinter();
 

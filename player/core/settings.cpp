@@ -4,6 +4,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/profile.h"
 #include "player/core/resources.h"
+#include "player/core/str.h"
 
 namespace player {
 
@@ -30,6 +31,12 @@ std::string ReadPieceSetting(std::string_view piece, std::string_view key) {
     constexpr size_t kShortName = 13;
     std::string value = piece.empty() ? std::string() : ReadSetting(piece, key);
     return value.empty() && piece.size() > kShortName ? ReadSetting(piece.substr(0, kShortName), key) : value;
+}
+
+std::string ReadLessonSetting(std::string_view folder, std::string_view section, std::string_view key) {
+    const std::string path = std::string(folder) + LoadResString(kSettingsName);
+    const bool isOwnFile = !folder.empty() && StrCompareNoCase(path, settingsPath) != 0;
+    return isOwnFile ? platform::ReadProfile(path, section, key, "") : std::string();
 }
 
 int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue) {

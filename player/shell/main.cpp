@@ -28,7 +28,8 @@ std::string CommandLine(int count, char** arguments) {
 
 constexpr const char* kUsage =
     "Usage: q6play [PIECE]\n\n"
-    "Plays a packaged piece (*.q6r); without one it asks for a file. Ctrl+Q ends the piece.\n"
+    "Plays a packaged piece (*.q6r) or an old program that has one inside (*.exe); without one it asks\n"
+    "for a file. Ctrl+Q ends the piece.\n"
     "README.md names the settings and the variables.\n";
 
 }  // namespace

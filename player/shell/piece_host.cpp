@@ -119,6 +119,7 @@ void InitPieceHost() {
     host.askForLibrary = AskForLibrary;
     host.closePlayer = [] { RequestPlayerClose(); };
     SetPieceHost(std::move(host));
+    SetLessonFolder([] { return PieceFile().GetFolder(); });
     SetDiskRequest(AskForDisk);
     SetSoundStopper(StopSound);
     SetMessagePump(PumpAllMessages);

@@ -1,5 +1,6 @@
 #include "player/ui/file_dialog.h"
 
+#include <utility>
 #include <vector>
 
 #include "platform/controls/dialogs.h"
@@ -29,13 +30,18 @@ constexpr int kPathTooLong = 1;
 
 constexpr std::string_view kDialogProperty = "FileDialog";
 
+std::function<std::string()> lessonFolder;
+
+std::string RememberedFolder(FolderSetting setting) {
+    if (setting == FolderSetting::kNone) return {};
+    return ReadSetting(LoadResString(kFolderKeys), LoadResString(static_cast<int>(setting), kFolderKeys));
+}
+
+// An empty one stands for the current folder.
 std::string StartFolder(FolderSetting setting) {
-    std::string folder;
-    if (setting != FolderSetting::kNone && setting != FolderSetting::kPlayer) {
-        folder =
-            ReadSetting(LoadResString(kFolderKeys), LoadResString(static_cast<int>(setting), kFolderKeys));
-    }
-    return folder.empty() ? ProgramFolder() : folder;
+    if (setting == FolderSetting::kPlayer) return ProgramFolder();
+    const std::string remembered = RememberedFolder(setting);
+    return remembered.empty() && lessonFolder ? lessonFolder() : remembered;
 }
 
 void RememberFolder(FolderSetting setting, const std::string& path) {
@@ -81,6 +87,8 @@ LResult FileDialogHook(WindowId window, MessageNumber message, WParam wParam, LP
 }
 
 }  // namespace
+
+void SetLessonFolder(std::function<std::string()> folder) { lessonFolder = std::move(folder); }
 
 std::string FileDialogTitle(FileTitle title, const FormatArgument& name) {
     return FormatStringV(kTitleSize, LoadResString(static_cast<int>(title), kTitles), std::span(&name, 1));

@@ -1,7 +1,9 @@
 // Asking the learner for a file: the piece to open, a library or movie that is not where it was, a program to run.
-// The dialog opens in the folder that was last chosen for the same kind of file, which the settings remember.
+// The dialog opens in the folder that was last chosen for the same kind of file, which the settings remember; while
+// there is none, in that of the running piece, else in the current one.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -28,7 +30,7 @@ enum class FileFilter : int {
 };
 
 enum class FolderSetting : int {
-    kNone = 0,
+    kNone = 0,  // nothing is remembered
     kCourses = 1,
     kPackages = 2,
     kLibraries = 3,
@@ -50,6 +52,9 @@ struct FileQuestion {
 std::string FileDialogTitle(FileTitle title, const FormatArgument& name = "");
 const std::string& FileDialogFilters(FileFilter filter);
 std::string FindLibraryPrompt(std::string_view library);
+
+// The running piece's folder, empty while none runs: handed in by whoever knows it.
+void SetLessonFolder(std::function<std::string()> folder);
 
 // The chosen file's full path; nothing when the learner cancels.
 std::optional<std::string> ShowFileDialog(const FileQuestion& question);

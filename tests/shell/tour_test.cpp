@@ -141,6 +141,12 @@ TEST(Tour, CanBeTakenByMouseAloneAndThenBeginsAnew) {
     EXPECT_TRUE(tour.Shot("again.png") == tour.Shot("first.png"));
 }
 
+TEST(Tour, TheChimeIsHeardToItsEnd) {
+    Tour tour;
+    tour.Play("wait 400\nlisten heard\n" + Slowly({"click 50,307", "click 400,267", "wait 1500"}));
+    EXPECT_GT(tour.Read("heard-1.wav").size(), 26000u);
+}
+
 TEST(Lessons, LookTheSameWhenTheirIconsLiveInALibrary) {
     const std::string styles = "style \"big\" font \"Times New Roman\" size 20 bold color navy\n";
     const std::string picture =

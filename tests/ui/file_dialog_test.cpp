@@ -40,8 +40,10 @@ TEST_F(PlayerFileDialogTest, RemembersTheFolderAndAddsTheFiltersExtension) {
         EXPECT_EQ(GetWindowText(GetActiveWindow()), "Where is Harbour?");
         EXPECT_EQ(GetDlgItemText(GetActiveWindow(), kFileDialogPrompt), "Where is library Harbour:");
     });
-    Type("C:\\LESSONS\\HARBOUR");
+    SetLessonFolder([] { return "C:\\LESSONS\\"; });
+    Type("HARBOUR");  // beside the running piece, while no folder is remembered
     EXPECT_EQ(ShowFileDialog(question), "C:\\LESSONS\\HARBOUR.q6r");
+    SetLessonFolder(nullptr);
     EXPECT_EQ(ReadSetting("Directory", "Courses"), "C:\\LESSONS\\");
     Type("harbour");  // in that folder
     EXPECT_EQ(ShowFileDialog(question), "C:\\LESSONS\\harbour.q6r");

@@ -4,6 +4,7 @@
 
 #include "platform/controls/dialogs.h"
 #include "platform/printing/printer.h"
+#include "player/core/internal_error.h"
 #include "player/core/resources.h"
 #include "player/display/objects/screen_pass.h"
 #include "player/engine/responses/menus.h"
@@ -21,7 +22,14 @@ constexpr int kProductName = 0, kNowPrinting = 3362;  // texts
 constexpr int kAbortDialog = 223, kAbortText = 100;
 
 constexpr int kCannotPrint = 36;  // message; its sub-texts:
-enum Trouble : int { kNoPrinter = 1, kNoAnswer = 2, kNoSpoolSpace = 3, kNoSpoolMemory = 4, kNoCapture = 5 };
+enum Trouble : int {
+    kNoPrinter = 1,
+    kNoAnswer = 2,
+    kNoSpoolSpace = 3,
+    kNoSpoolMemory = 4,
+    kNoCapture = 5,
+    kNoCommand = 7
+};
 constexpr std::pair<Printed, Trouble> kTroubles[] = {{Printed::kNoPrinter, kNoPrinter},
                                                      {Printed::kRefused, kNoAnswer},
                                                      {Printed::kNoSpoolSpace, kNoSpoolSpace},
@@ -35,7 +43,7 @@ struct {
 bool PrinterSetupDialog() {
     const std::optional<std::string> printer = FindPrinter();
     if (!printer) {
-        ShowMessage(kCannotPrint, int{kNoPrinter});
+        if (!TellOfMissingPrintCommand()) ShowMessage(kCannotPrint, int{kNoPrinter});
         return false;
     }
     if (*printer != kept.printer) kept = {*printer, {}};
@@ -143,6 +151,13 @@ ScriptValue PrintScreen(const CallArguments&) {
 constexpr FunctionHandler kFunctions[] = {{FunctionId("PrintScreen"), PrintScreen}};
 
 }  // namespace
+
+bool TellOfMissingPrintCommand() {
+    if (HasPrintCommand()) return false;
+    WriteErrorLog("Print", "there is no program lp (package cups-client)");
+    ShowMessage(kCannotPrint, int{kNoCommand});
+    return true;
+}
 
 void StartPrinting() { SetFunctionHandlers(kFunctions); }
 

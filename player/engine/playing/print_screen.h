@@ -6,4 +6,7 @@ namespace player {
 
 void StartPrinting();
 
+// Tells the learner and the log when this machine has no print command; whether that was so.
+bool TellOfMissingPrintCommand();
+
 }  // namespace player

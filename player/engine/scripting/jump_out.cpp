@@ -5,6 +5,7 @@
 #include "platform/system/programs.h"
 #include "player/core/player_state.h"
 #include "player/core/str.h"
+#include "player/engine/playing/print_screen.h"
 #include "player/engine/walk/kernel.h"
 #include "player/store/files/file_layer.h"
 #include "player/ui/file_dialog.h"
@@ -105,7 +106,8 @@ void RunJumpOut(JumpOutRequest request) {
         KernelStopUntilClosed();
         RequestPlayerClose();
     } else if (result != Launch::kStarted && result != Launch::kNotFound) {
-        ShowMessage(kCannotExecute, static_cast<int>(result));
+        const bool isTold = request.kind == Kind::kPrint && TellOfMissingPrintCommand();
+        if (!isTold) ShowMessage(kCannotExecute, static_cast<int>(result));
     }
 }
 

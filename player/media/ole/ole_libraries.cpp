@@ -77,6 +77,7 @@ std::optional<std::string> OleLocateLibrary(const std::string& name) {
     question.title = FileDialogTitle(FileTitle::kWhereIs, name);
     question.filters = FileDialogFilters(FileFilter::kAllFiles);
     question.name = name;
+    question.folder = FolderSetting::kPlayer;
     return ShowFileDialog(question);
 }
 

@@ -72,11 +72,13 @@ constexpr VariableHandler kVariables[] = {
 std::string GetSearchPath() {
     ScriptValue assigned = GetKeptVariable(VariableId("SearchPath"));
     if (!assigned.IsCleared()) return ValueToString(assigned);
-    constexpr std::string_view kKey = "SearchPath";
+    constexpr std::string_view kKey = "SearchPath", kGeneral = "Directory";
+    const std::string folder = PieceFile().GetFolder(), piece = PieceFile().GetBaseName();
     std::string path;
     for (const std::string& part :
          {ItemGetString(WorldNodeDataPtr(kRoot), kSearchPathItem, kItemLengthLimit),
-          ReadPieceSetting(PieceFile().GetBaseName(), kKey), ReadSetting("Directory", kKey)}) {
+          ReadPieceSetting(piece, kKey), ReadSetting(kGeneral, kKey), ReadLessonSetting(folder, piece, kKey),
+          ReadLessonSetting(folder, kGeneral, kKey)}) {
         if (!path.empty() && !part.empty()) path += ';';
         path += part;
     }

@@ -5,8 +5,8 @@
 
 namespace player {
 
-// Folders divided by ";": what a script has assigned to SearchPath, else the piece's own and those of the settings.
-// To find a file along them, call LocateFileOnSearchPath.
+// Folders divided by ";": what a script has assigned to SearchPath, else the piece's own, those of the settings, and
+// those of the settings beside the piece. To find a file along them, call LocateFileOnSearchPath.
 std::string GetSearchPath();
 
 // Where the learner's records lie; bare names of some file functions mean files there.

@@ -124,8 +124,9 @@ display "Logo"
     for (const char* folder : {"c/LIBS", "c/WINDOWS"})
         std::filesystem::create_directories(piece.Path(folder));
     piece.Add("LIBS/SHARED.Q6E", "library \"Shared\"\ndisplay \"Logo\"\n");
-    piece.Write("c/WINDOWS/Q6W.INI", "[Directory]\r\nSearchPath=C:\\LIBS\r\n[PIECE]\r\nSearchPath=D:\\\r\n");
-    EXPECT_EQ(piece.Play("wait 300\n"), R"(C:\OWN;D:\;C:\LIBS C:\X C:\OWN;D:\;C:\LIBS)");
+    piece.Write("c/WINDOWS/Q6W.INI", "[Directory]\r\nSearchPath=C:\\ALL\r\n[PIECE]\r\nSearchPath=D:\\\r\n");
+    piece.Write("c/Q6W.INI", "[Directory]\r\nSearchPath=LIBS\r\n");  // the lesson's own
+    EXPECT_EQ(piece.Play("wait 300\n"), R"(C:\OWN;D:\;C:\ALL;LIBS C:\X C:\OWN;D:\;C:\ALL;LIBS)");
     EXPECT_EQ(piece.output(), "");
 }
 

@@ -9,6 +9,7 @@
 #include "platform/desktops/magnifier.h"
 #include "platform/desktops/sdl_keys.h"
 #include "platform/drawing/canvas.h"
+#include "platform/system/codepage.h"
 #include "platform/windows/desktop.h"
 #include "platform/windows/messages.h"
 
@@ -73,6 +74,30 @@ TEST_F(SdlDesktopTest, KeysBringTheirTextAndGoUpAsTheyWentDown) {
                                                 {true, kVkNumpad0 + 4, "4", false},
                                                 {false, kVkNumpad0 + 4, "", false},
                                                 {true, kVkNumpad0 + 5, "", false}}));
+}
+
+// The input method hands a syllable over behind the key that has finished it.
+TEST_F(SdlDesktopTest, ASyllableComesBeforeTheKeyThatFinishesIt) {
+    SetCodePage(949);
+    const auto press = [](SDL_Scancode scancode, SDL_Keycode code, const char* text) {
+        PushKey(true, scancode, code, 0);
+        if (*text != 0) PushText(text);
+    };
+    press(SDL_SCANCODE_1, SDLK_1, "1");
+    PushText("\uD55C");
+    PushText("\uB458");                       // finished by one that the input method keeps to itself
+    press(SDL_SCANCODE_R, SDLK_r, "\u0434");  // a Russian keyboard types this without an input method
+    press(SDL_SCANCODE_RETURN, SDLK_RETURN, "");
+    PushKey(false, SDL_SCANCODE_RETURN, SDLK_RETURN, 0);
+    PushText("\uAE00");
+    EXPECT_TRUE(TakeKeys() == (std::vector<Key>{{true, 0, "\uD55C", false},
+                                                {true, '1', "1", false},
+                                                {true, 0, "\uB458", false},
+                                                {true, 'R', "\u0434", false},
+                                                {true, 0, "\uAE00", false},
+                                                {true, kVkReturn, "", false},
+                                                {false, kVkReturn, "", false}}));
+    SetCodePage(1252);
 }
 
 TEST(SdlKeysTest, EveryTypingKeyIsAKey) {
