@@ -321,7 +321,7 @@ LResult EditField::Answer(MessageNumber message, WParam wParam, LParam lParam) {
             NotifyParent(window_, kEnSetFocus);
             return 0;
         case kWmKillFocus:
-            DestroyCaret();
+            DestroyCaret(window_);
             Refresh();
             NotifyParent(window_, kEnKillFocus);
             return 0;

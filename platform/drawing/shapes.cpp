@@ -322,7 +322,8 @@ Shape RoundShape(const Rect& rect, Size corner, const Pen& pen, const Rect& boun
         shape.outline = Region::OfRuns(std::move(whole));
     }
     shape.outline.Subtract(shape.interior);
-    if (IsStyled(pen)) DashOutline(shape, rect, pen);
+    if (IsStyled(pen) && shape.outline.Touches(bounds)) DashOutline(shape, rect, pen);
+    for (Region* part : {&shape.interior, &shape.outline, &shape.gaps}) part->IntersectWith(bounds);
     return shape;
 }
 

@@ -2,7 +2,6 @@
 
 #include <iomanip>
 #include <sstream>
-#include <vector>
 
 namespace platform {
 
@@ -22,16 +21,17 @@ std::string Stream(const std::string& entries, const std::string& data) {
 }
 
 std::string Image(const Surface& picture) {
-    std::string colors, rows;
-    for (Color color : picture.colors())
-        colors += Joined(std::hex, std::setw(6), Red(color) << 16 | Green(color) << 8 | Blue(color));
-    const int rowSize = (picture.width() * picture.bitsPerPixel() + 7) / 8;
-    for (int y = 0; y < picture.height(); ++y) rows.append(picture.Row(y), picture.Row(y) + rowSize);
-    return Stream(
-        Joined("/Type /XObject /Subtype /Image /Width ", picture.width(), " /Height ", picture.height(),
-               " /BitsPerComponent ", picture.bitsPerPixel(), " /ColorSpace [/Indexed /DeviceRGB ",
-               picture.colors().size() - 1, " <", colors, ">]"),
-        rows);
+    std::string rows;
+    rows.reserve(static_cast<size_t>(picture.width()) * static_cast<size_t>(picture.height()) * 3);
+    for (int y = 0; y < picture.height(); ++y) {
+        for (int x = 0; x < picture.width(); ++x) {
+            const Color color = picture.ColorAt(x, y);
+            for (int part : {Red(color), Green(color), Blue(color)}) rows += static_cast<char>(part);
+        }
+    }
+    return Stream(Joined("/Type /XObject /Subtype /Image /Width ", picture.width(), " /Height ",
+                         picture.height(), " /BitsPerComponent 8 /ColorSpace /DeviceRGB"),
+                  rows);
 }
 
 }  // namespace

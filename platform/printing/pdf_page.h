@@ -12,6 +12,6 @@ struct PdfLayout {
     Size paper;
     double left, top, width, height;  // of the picture, from the paper's top-left corner
 };
-std::string MakePdfPage(const Surface& picture, const PdfLayout& layout);  // of up to 8 bits a pixel
+std::string MakePdfPage(const Surface& picture, const PdfLayout& layout);
 
 }  // namespace platform

@@ -36,6 +36,6 @@ struct PrintJob {
     std::function<bool()> goesOn;
 };
 enum class [[nodiscard]] Printed{kDone, kCancelled, kNoPrinter, kRefused, kNoSpoolSpace, kNoSpoolMemory};
-Printed PrintPage(const PrintJob& job, const Surface& picture);  // of up to 8 bits a pixel
+Printed PrintPage(const PrintJob& job, const Surface& picture);
 
 }  // namespace platform

@@ -47,6 +47,10 @@ void ShowCaret(WindowId window) {
 
 void DestroyCaret() { caret = {}; }
 
+void DestroyCaret(WindowId window) {
+    if (window == caret.window) DestroyCaret();
+}
+
 void EnableInputMethod(bool enabled) { inputMethodIsEnabled = enabled; }
 
 std::optional<Rect> TextInputPlace() {
@@ -54,10 +58,6 @@ std::optional<Rect> TextInputPlace() {
     if (window == nullptr) return inputMethodIsEnabled ? std::optional(Rect()) : std::nullopt;
     Point corner = window->client.origin() + caret.at;
     return Rect(corner.x, corner.y, corner.x + caret.size.width, corner.y + caret.size.height);
-}
-
-void ForgetCaret(WindowId window) {
-    if (caret.window == window) DestroyCaret();
 }
 
 Region VisibleCaret() {

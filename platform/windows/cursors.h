@@ -36,6 +36,7 @@ void CreateCaret(WindowId window, int width, int height);
 void SetCaretPos(Point client);
 void ShowCaret(WindowId window);
 void DestroyCaret();
+void DestroyCaret(WindowId window);  // if it is that window's
 
 // Whether a text is open that is edited without an edit field: characters of two bytes can be typed then, as they can
 // wherever there is a caret.

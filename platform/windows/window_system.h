@@ -117,8 +117,4 @@ bool HasCaption(uint32_t style);
 
 void ForgetTimers(WindowId window);
 
-// --- Caret (caret.cpp) ---
-
-void ForgetCaret(WindowId window);
-
 }  // namespace platform

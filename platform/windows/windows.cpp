@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/system/codepage.h"
+#include "platform/windows/cursors.h"
 #include "platform/windows/menu_frame.h"
 #include "platform/windows/queue.h"
 #include "platform/windows/window_system.h"
@@ -56,7 +57,7 @@ void SendNcDestroy(Window& window) {
     ForgetMenus(window.id);
     ForgetPosted(window.id);
     ForgetTimers(window.id);
-    ForgetCaret(window.id);
+    DestroyCaret(window.id);
     RemoveFromFamily(window);
 }
 

@@ -1,6 +1,8 @@
 #include "modlets/viewer/services/image_services.h"
 
 #include <optional>
+#include <tuple>
+#include <utility>
 
 #include "modlets/viewer/geometry.h"
 #include "modlets/viewer/services/blending.h"
@@ -56,6 +58,16 @@ ZelError DrawWithInk(IZelMMGC* destination, IZelMMGC* mask, const Rect& from, co
 template <typename Spec>
 Color ColorOf(const Spec& spec) {
     return Rgb(spec.red, spec.green, spec.blue);
+}
+
+// What the bits 0 and 1 are drawn in. Nothing for black and white, in either order: nobody has chosen colours then, and
+// the picture keeps its own.
+std::optional<std::pair<Color, Color>> ColorsOfBits(const ZelMMColorSpec* foreground,
+                                                    const ZelMMColorSpec* background) {
+    if (foreground == nullptr || background == nullptr) return {};
+    const std::pair colors(ColorOf(*background), ColorOf(*foreground));
+    const bool isPlain = colors == std::pair(kBlack, kWhite) || colors == std::pair(kWhite, kBlack);
+    return isPlain ? std::nullopt : std::optional(colors);
 }
 
 int32_t ColorCount(const ZelBitmapHeader& header) {
@@ -174,8 +186,8 @@ ZelError ImageServices::DrawDIB(const ZelBitmapInfo* info, const void* bits, IZe
     std::optional<DibView> dib = ViewOfBitmap(info, bits);
     if (!dib) return ZelError::kBadArgument;
     const bool isMonochrome = dib->bitsPerPixel == 1;
-    if (isMonochrome && foreground != nullptr && background != nullptr)
-        dib->colors = {ColorOf(*background), ColorOf(*foreground)};
+    if (const auto colors = ColorsOfBits(foreground, background); colors && isMonochrome)
+        dib->colors = {colors->first, colors->second};
     const Rect part = MachineRect(from), place = MachineRect(to);
     return DrawWithInk(destination, mask, part, place, ink, isMonochrome,
                        [&](Canvas& canvas, RasterOp op) { canvas.DrawDib(place, *dib, part, op); });
@@ -189,10 +201,8 @@ ZelError ImageServices::DrawGC(IZelMMGC* source, IZelMMGC* destination, IZelMMGC
     const bool isMonochrome = picture->surface().bitsPerPixel() == 1;
     const Rect part = MachineRect(from), place = MachineRect(to);
     return DrawWithInk(destination, mask, part, place, ink, isMonochrome, [&](Canvas& canvas, RasterOp op) {
-        if (isMonochrome && foreground != nullptr && background != nullptr) {
-            canvas.state.textColor = ColorOf(*background);  // of the bits that are 0, as in DrawDIB
-            canvas.state.backColor = ColorOf(*foreground);
-        }
+        if (const auto colors = ColorsOfBits(foreground, background); colors && isMonochrome)
+            std::tie(canvas.state.textColor, canvas.state.backColor) = *colors;
         canvas.StretchBlt(place, *picture, part, op);
     });
 }

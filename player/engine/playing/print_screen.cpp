@@ -123,7 +123,7 @@ void PrintScreenImage() {
         ShowMessage(kCannotPrint, int{kNoCapture});
         return;
     }
-    Surface picture(area.width(), area.height(), 4);
+    Surface picture = Surface::ForScreen(area.width(), area.height());
     Canvas(picture).Blt(picture.bounds(), screen, area.origin());
     const Printed result =
         Print(picture, PrintScale(screen.surface().bounds(), PrintableSize(kept.settings)));

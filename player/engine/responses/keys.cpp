@@ -24,18 +24,21 @@ constexpr size_t kMostRecords = 400;
 constexpr KeyCode kPlainKey = kKeyVirtual | 0xFFFF;  // without modifiers
 
 std::deque<KeyEvent> queue;
+std::deque<KeyEvent> refused;            // offered in vain; their turn comes first, as a field may have come
+bool newestIsRefused = false;            // then what else that key sends waits with it
+std::deque<KeyEvent>* offered = &queue;  // the one whose first key is being offered
 KeyCode lastKey = 0;
 
 // --- The queue ---
 
 void Append(const KeyEvent& record) {
-    if (queue.size() < kMostRecords) queue.push_back(record);
+    if (refused.size() + queue.size() < kMostRecords) queue.push_back(record);
 }
 
 // A held key that the flowline cannot take yet counts once more, and not for as long as it is held.
 void AppendOnce(const KeyEvent& record) {
-    const bool waits = record.repeat && std::ranges::find(queue, record) != queue.end();
-    if (!waits) Append(record);
+    const bool waits = std::ranges::count(queue, record) + std::ranges::count(refused, record) > 0;
+    if (!record.repeat || !waits) Append(record);
 }
 
 std::optional<KeyEvent> leadByte;  // of a character whose bytes come in two messages
@@ -119,6 +122,42 @@ bool TakeKeyDown(const KeyEvent& record) {
     return true;
 }
 
+// False for a key that nobody wants yet.
+bool TakeFirst(std::deque<KeyEvent>& records) {
+    const KeyEvent record = records.front();
+    records.pop_front();
+    offered = &records;
+    if (record.kind == Kind::kDown) return TakeKeyDown(record);
+    bool used = OfferToFocus(record);
+    if (record.kind == Kind::kCharacter && !used && IsLeadByte(record.key)) DropTypedCharacter();
+    if (record.kind == Kind::kUp && IsControlKeyCode(record.key))
+        RaiseEvent(EngineEvent::kKey, record.key & kPlainKey);
+    return true;
+}
+
+// Offered again and again, it never counts as a newer key than those behind it.
+bool TakeRefused() {
+    const KeyEvent first = refused.front();
+    const KeyCode newestKey = lastKey;
+    if (TakeFirst(refused)) return true;
+    refused.push_front(first);
+    lastKey = newestKey;
+    return false;
+}
+
+bool TakeNew() {
+    const KeyEvent first = queue.front();
+    if (first.kind != Kind::kDown && newestIsRefused && !refused.empty()) {
+        queue.pop_front();
+    } else if (TakeFirst(queue)) {
+        newestIsRefused = false;
+        return true;
+    }
+    newestIsRefused = true;
+    refused.push_back(first);
+    return false;
+}
+
 }  // namespace
 
 KeyCode NormalKey(KeyCode key) {
@@ -132,8 +171,8 @@ void QueueKeyRecord(const KeyEvent& event) {
     if (event.kind == Kind::kUp) return AppendOnce(event);
     const KeyEvent record = {event.kind, NormalKey(event.key), event.repeat};
     if (record.key == 0) return;
-    // The way out is never blocked by a key that nobody takes.
-    IsWayOut(record) ? queue.push_front(record) : AppendOnce(record);
+    if (!IsWayOut(record)) return AppendOnce(record);
+    refused.push_front(record);  // never blocked by a key that nobody takes, nor by a script that waits
 }
 
 void PostKey(KeyCode key) {
@@ -146,31 +185,24 @@ void PostKey(KeyCode key) {
 
 void FlushKeys() {
     queue.clear();
+    refused.clear();
     leadByte.reset();
 }
 
-bool KeyIsWaiting() { return !queue.empty(); }
+bool KeyIsWaiting() { return !refused.empty() || !queue.empty(); }
 
 bool ProcessKeyQueue() {
-    if (queue.empty()) return false;
-    const bool leavesWait = KernelState() == kStateSyncWait && IsWayOut(queue.front());
+    const bool leavesWait = KernelState() == kStateSyncWait && !refused.empty() && IsWayOut(refused.front());
     if (!leavesWait && !KernelCanInterrupt()) return false;
-    KeyEvent record = queue.front();
-    queue.pop_front();
-    if (record.kind == Kind::kDown) {
-        if (TakeKeyDown(record)) return true;
-        queue.push_front(record);
-        return false;
+    if (!refused.empty() && TakeRefused()) return true;
+    while (!queue.empty() && KernelCanInterrupt()) {
+        if (TakeNew()) return true;
     }
-    bool used = OfferToFocus(record);
-    if (record.kind == Kind::kCharacter && !used && IsLeadByte(record.key)) DropTypedCharacter();
-    if (record.kind == Kind::kUp && IsControlKeyCode(record.key))
-        RaiseEvent(EngineEvent::kKey, record.key & kPlainKey);
-    return true;
+    return false;
 }
 
 void DropTypedCharacter() {
-    if (!queue.empty() && queue.front().kind == Kind::kCharacter) queue.pop_front();
+    if (!offered->empty() && offered->front().kind == Kind::kCharacter) offered->pop_front();
 }
 
 KeyCode LastKey() { return lastKey; }

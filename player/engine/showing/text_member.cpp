@@ -103,7 +103,7 @@ std::optional<ObjectCursor> TextMember::CursorAt(Point point) {
     if (style == nullptr) return std::nullopt;
     if (style->hotTrigger == HotTrigger::kRollover) {
         rolloverSeen = true;
-        if (!std::exchange(rolloverActive, true)) PressHotText(*position);
+        if (!std::exchange(rolloverActive, true)) FollowHotText(*position);  // nothing is pressed
         return std::nullopt;
     }
     if (!style->Defines(kStyleCursor) || style->cursor == 0) return std::nullopt;

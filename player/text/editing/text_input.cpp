@@ -6,6 +6,7 @@
 #include "platform/windows/clipboard.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/windows.h"
 #include "player/core/str.h"
 #include "player/display/objects/screen_pass.h"
 #include "player/text/editing/text_layout.h"
@@ -212,7 +213,8 @@ void PlaceTextCaret(const TextEditState& state) {
     Rect caret = Intersect(TextCaretRect(state, {state.selection.start, state.caretAtLineEnd}),
                            TextVisibleRect(state));
     WindowId window = ScreenWindow();
-    if (caret.empty() || window == kNoWindow) return;
+    const bool hasKeyboard = window != kNoWindow && window == GetActiveWindow();  // and no dialog has it
+    if (caret.empty() || !hasKeyboard) return;
     CreateCaret(window, caret.width(), caret.height());
     SetCaretPos(caret.origin() - ScreenGetScrollOrigin());
     ShowCaret(window);
@@ -222,7 +224,7 @@ void PlaceTextCaret(const TextEditState& state) {
 void RemoveTextCaret(const TextEditState& state) {
     if (caretOwner != &state) return;
     caretOwner = nullptr;
-    DestroyCaret();
+    DestroyCaret(ScreenWindow());
 }
 
 void SetTypingListener(void (*cursorReset)()) { typingListener = cursorReset; }

@@ -13,7 +13,7 @@ piece "Print"
     size = own
     window = i16 0 0 400 300
 display "Box"
-    rectangle 20,20 220,120 fill red
+    rectangle 20,20 220,120 fill 0x3060A0
 calculation "Print"
     script
         PrintScreen()
@@ -38,7 +38,7 @@ TEST(PrintScreen, PrintsTheWindowAtItsSizeAndKeepsTheSettings) {
     for (const char* name : {"page-1.pdf", "page-2.pdf"}) {
         const ShotPicture page = Rendered(piece, name);
         EXPECT_GT(page.width(), page.height());
-        EXPECT_NEAR(page.Count(0xFF0000), 200 * 100, 700);
+        EXPECT_NEAR(page.Count(0x3060A0), 200 * 100, 700);
     }
 }
 

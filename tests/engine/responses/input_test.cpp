@@ -244,6 +244,36 @@ calculation "After"
     EXPECT_EQ(piece.Play("wait 100\nkey x\nwait 100\nkey CtrlQ\nwait 9000\n"), "");
 }
 
+TEST(Keys, ThatNobodyTakesWaitForAFieldWhileShortcutsWork) {
+    PlayedPiece piece(R"(
+piece "P"
+display "Ball"
+    ellipse 10,30 50,70 fill red
+framework "Book"
+    list entry
+        interaction "Bar"
+            navigate "Next" button
+                perpetual
+                branch = return
+                area = 10 200 90 220
+                keys = "RightArrow"
+                destination = next
+    motion "One"
+        target "Ball" to 350,30
+        time = "20"
+    motion "Two"
+        target "Ball" to 20,30
+        time = "20"
+    interaction "Three"
+        calculation "*" text_entry
+            script
+                Note("<" ^ EntryText ^ ">")
+)");
+    EXPECT_EQ(piece.Play("wait 300\ntype xy\nkey RightArrow\nwait 300\ntype z\nkey RightArrow\nwait 300\n"
+                         "type !\nkey Enter\nwait 300\n"),
+              "<xyz!>");
+}
+
 TEST(Fields, AreEditedByPointerAndPresetByScripts) {
     PlayedPiece piece(R"(
 piece "P"
@@ -262,6 +292,33 @@ interaction "I"
         piece.Play("wait 100\ntype a\nkey Enter\nwait 100\ndouble 25,28\ntype six\nkey Enter\nwait 100\n"
                    "key End\ntype !\nkey Enter\nwait 100\n"),
         "<a><six two><six two!>");
+}
+
+TEST(Fields, LeaveTheCaretToADialogAndGetItBack) {
+    PlayedPiece piece(R"(
+piece "P"
+    size = 640x480
+interaction "Always"
+    navigate "Find" button
+        perpetual
+        branch = return
+        area = 20 280 100 310
+        destination = find
+interaction "I"
+    field = 320 340 540 370
+    calculation "" text_entry
+        any_text
+)");
+    piece.Play(
+        "wait 100\nclick 60,295\nwait 300\ntype cat\nshot dialog-1.png\nwait 500\nshot dialog-2.png\n"
+        "key Esc\nwait 50\nshot field-1.png\nwait 500\nshot field-2.png\n");
+    const platform::Rect lesson(0, 0, 200, 480), field(310, 335, 540, 370);
+    const auto blinks = [&](const std::string& name, const platform::Rect& area) {
+        return piece.Shot(name + "-1.png").Count(0, area) != piece.Shot(name + "-2.png").Count(0, area);
+    };
+    EXPECT_TRUE(blinks("dialog", {200, 0, 640, 335}));
+    EXPECT_FALSE(blinks("dialog", lesson) || blinks("dialog", field));
+    EXPECT_TRUE(blinks("field", field));
 }
 
 TEST(Fields, KeepWhatWasTypedIntoThemDuringACall) {

@@ -56,8 +56,9 @@ TEST(TextMember, AValueDrawnDirectlyLeavesNothingOfTheOneBefore) {
 TEST(TextMember, HotTextCountsWhenItIsLetGoInside) {
     PlayedPiece piece(Piece("", R"(
 style "twice" hot double
+style "over" hot rollover highlights
 display "Page"
-    text 0,0 240,72 ink opaque "<hot>one two<>\r<twice>three<>\rfour"
+    text 0,0 240,96 ink opaque "<hot>one two<>\r<twice>three<>\rfour\r<over>five<>"
 wait "Clicks"
     time = "3"
 calculation "Tell"
@@ -71,6 +72,8 @@ calculation "Tell"
     EXPECT_EQ(piece.Play("wait 100\npress 18,10\nrelease 18,60\n" + end), "|one|1");
     EXPECT_EQ(piece.Play("wait 100\nclick 18,34\n" + end), "|three|2");
     EXPECT_EQ(piece.Play("wait 100\ndouble 18,34\n" + end), "three|three|2");
+    EXPECT_EQ(piece.Play("wait 100\nmove 18,82\nwait 100\nshot over.png\n" + end), "five||0");
+    EXPECT_GT(piece.Shot("over.png").Count(kRed, {0, 72, 48, 96}), 0);  // not inverted
 }
 
 // Shown anew by a script, it has values that its triggers have not seen.

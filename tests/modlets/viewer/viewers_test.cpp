@@ -136,6 +136,20 @@ TEST_F(Viewers, BitmapFilesOfAllForms) {
     EXPECT_EQ(natural_, (ZelRect{0, 0, 200, 200}));
 }
 
+TEST_F(Viewers, ADrawingOfOneBitKeepsItsBlackAndWhite) {
+    for (const auto& [colors, pixels] : {std::pair(Stored(4, {0, 0xFFFFFF}), 0b01'000000),
+                                         std::pair(Stored(4, {0xFFFFFF, 0}), 0b10'000000)}) {
+        ASSERT_EQ(
+            Load("A.BMP",
+                 Bitmap{
+                     .width = 2, .bits = 1, .colorsUsed = 2, .colors = colors, .pixels = Stored(4, {pixels})}
+                     .File()),
+            ZelError::kOk);
+        EXPECT_THAT(Drawn(kCopy, 2), ElementsAre(kBlack, kWhite));
+        EXPECT_THAT(Drawn(kTransparent, 2), ElementsAre(kBlack, kGreen));
+    }
+}
+
 // 40 x 20, with one half in a colour.
 std::string HalfFilled(int left, Color color) {
     platform::MetafileRecorder recorder({40, 20});

@@ -379,6 +379,9 @@ TEST_F(CanvasTest, ShapesHitEachPixelOnceAndDoNotDependOnTheClip) {
             c.Pie({10, 10, 100, 80}, {100, 50}, {0, 0});
         },
         [](Canvas& c) {
+            c.Pie({-30000, 20, 30000, 30000}, {100, 0}, {-100, 0});
+        },
+        [](Canvas& c) {
             c.Chord({10, 10, 100, 80}, {100, 50}, {0, 0});
         },
         [&](Canvas& c) { c.Polygon(star); },
