@@ -16,7 +16,7 @@ constexpr int kLevelBranch = 0, kLevelJump = 1, kLevelLeave = 2, kLevelNever = 3
 
 int EraseLevel(NodeId icon);
 void MarkContainerErase(NodeId container, NodeId icon);  // the icon, which hangs on the container, was left
-void RecordDisplayInContainer(NodeId container, NodeId icon);
+void RecordDisplayInContainer(NodeId container, NodeId icon);  // it belongs to that one from now on
 void AddContainerEraseEntry(NodeId container, unsigned sequence, int level);
 // A jump leads out of a framework's pane. What an exit pane has displayed goes with it.
 void MarkPaneErase(NodeId framework, int list);

@@ -78,9 +78,7 @@ void HandOverDisplay(NodeId icon, NodeId target, bool erases) {
         EraseSequenceRange(number, CurrentSequenceNumber());
     } else if (number != 0) {
         RecordDisplayInContainer(container, icon);
-        // What the jump will display is no part of it, neither for the response's own interaction nor there. It lasts as
-        // long as that container's branch in which the walk goes on.
-        AddContainerEraseEntry(parent, CurrentSequenceNumber(), kLevelNever);
+        // What the jump will display is no part of it, and lasts as long as the branch in which the walk goes on.
         AddContainerEraseEntry(container, CurrentSequenceNumber(),
                                EraseLevel(ChildOnPath(container, target)));
     }

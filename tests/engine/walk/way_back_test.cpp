@@ -487,6 +487,15 @@ TEST(WayBack, FindsThePictureAsItWas) {
              Inside(widthOf("Start") + widthOf("Then")),
          {"wait 200;type r;wait 200;type n;wait 200;type n;wait 200"},
          "gone;gone;"},
+        {"a picture that a button leaves on the page to which it leads, after Help",
+         Always("display \"Help\" button" + kKey + "\"h\"" + red + "map \"Go\" button" + kKey +
+                "\"g\"\n    erased = on_exit\n" +
+                Inside("display \"Sign\"" + red +
+                       "calculation \"\"\n    script\n        GoTo(IconID@\"Look\")\n")) +
+             "wait \"Title\"\n    time = \"200\"\ndecision \"Page\"\n    map \"\"\n" +
+             Inside(Inside(widthOf("Sign"))),
+         {"wait 200;type h;wait 200;type g;wait 200"},
+         "shown;end"},
         {"a drawing behind a question",
          R"(decision "Page"
     map ""
