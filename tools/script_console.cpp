@@ -17,6 +17,7 @@
 #include <string>
 
 #include "platform/desktops/machine.h"
+#include "player/core/intl.h"
 #include "player/core/str.h"
 #include "player/script/functions/functions.h"
 #include "player/script/language/compiler.h"
@@ -140,6 +141,7 @@ int main(int argumentCount, char** argumentTexts) {
     platform::Machine machine(std::move(options));
     platform::ChooseCodePage();
     StrInit();
+    InitIntlSeparators();
     bool showsCode = false;
     std::ifstream file;
     for (int i = 1; i < argumentCount; ++i) {

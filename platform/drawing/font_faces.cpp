@@ -97,7 +97,19 @@ const Alias kAliases[] = {
 
 bool SameName(std::string_view a, std::string_view b) { return CompareAnsiNoCase(a, b) == 0; }
 
+// What faces for one alphabet are called: "Arial CYR". Where the code page has that alphabet they are the plain ones.
+struct AlphabetName {
+    int codePage;
+    std::string_view ending;
+};
+constexpr AlphabetName kAlphabetNames[] = {
+    {1250, " CE"}, {1251, " CYR"}, {1253, " Greek"}, {1254, " TUR"}, {1257, " Baltic"}};
+
 const Alias* FindAlias(std::string_view name) {
+    for (auto [codePage, ending] : kAlphabetNames) {
+        const size_t plain = name.size() - std::min(ending.size(), name.size());
+        if (codePage == CodePage() && SameName(name.substr(plain), ending)) name = name.substr(0, plain);
+    }
     const auto* found = std::find_if(std::begin(kAliases), std::end(kAliases),
                                      [name](const Alias& alias) { return SameName(alias.name, name); });
     return found == std::end(kAliases) ? nullptr : found;

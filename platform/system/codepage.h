@@ -1,9 +1,9 @@
 // Texts inside the player are bytes of the machine's code page; UTF-8 exists only where the machine's own names and
-// texts are met. Case and order come from fixed tables, never from the locale of the process.
+// texts are met. Case and order follow from the code page, never from the locale of the process.
 //
-// The code page is 1252 unless the user's settings say 932, 949 or 950: Japanese, Korean or Chinese. In these a
-// character may take two bytes, a lead byte and a trail byte. The trail byte may look like any letter or backslash, so
-// such texts are walked through by characters.
+// The code page is 1252 unless the user's settings name another one that codepage_tables.cpp lists. In 932, 949 and 950,
+// for Japanese, Korean and Chinese, a character may take two bytes, a lead byte and a trail byte. The trail byte may
+// look like any letter or backslash, so such texts are walked through by characters.
 #pragma once
 
 #include <cstdint>
@@ -12,6 +12,7 @@
 
 namespace platform {
 
+constexpr int kUsualCodePage = 1252;
 // False for a code page that is not known; nothing changes then. Texts made before are not converted.
 bool SetCodePage(int number);
 int CodePage();

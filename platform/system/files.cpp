@@ -36,15 +36,13 @@ FileError ErrorOf(int number) {
     }
 }
 
-enum class Purpose { kLook, kChange };
-
 // Where the host has the file, when its drive lets us do that there.
 Result<std::string, FileError> Locate(const std::string& fullPath, Purpose purpose) {
     const Drive* drive = fullPath.size() > 1 && fullPath[1] == ':' ? FindDrive(fullPath[0]) : nullptr;
     if (!drive) return FileError::kPathNotFound;
     if (!drive->ready) return FileError::kNotReady;
     if (purpose == Purpose::kChange && drive->writeProtected) return FileError::kAccessDenied;
-    std::optional<std::string> host = HostPath(fullPath);
+    std::optional<std::string> host = HostPath(fullPath, purpose);
     if (!host) return FileError::kPathNotFound;
     return *std::move(host);
 }
@@ -294,11 +292,15 @@ Result<std::vector<FileInfo>, FileError> ListFolder(std::string_view folder, std
     std::shared_ptr<const FolderListing> listing = ListHostFolder(*host);
     if (!listing) return ErrorOf(errno);
     std::vector<FileInfo> found;
-    for (const FolderEntry& entry : listing->entries()) {
-        if (entry.name.starts_with('.') || !MatchesPattern(entry.name, pattern)) continue;
+    const auto add = [&](const FolderEntry& entry) {
         FileInfo info{.name = entry.name};
         if (FillInfo(*host + '/' + entry.hostName, info)) found.push_back(std::move(info));
+    };
+    for (const FolderEntry& entry : listing->entries()) {
+        if (!entry.name.starts_with('.') && MatchesPattern(entry.name, pattern)) add(entry);
     }
+    const FolderEntry* longNamed = found.empty() ? listing->FindShortForm(pattern) : nullptr;
+    if (longNamed != nullptr) add(*longNamed);
     return found;
 }
 

@@ -67,12 +67,15 @@ bool IsHostFolder(const std::string& hostPath) {
     return stat(hostPath.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
 }
 
-// The folder's entry of this name, in whatever letter case it is there, else the name as given.
-std::string EntryPath(const std::string& hostFolder, const std::string& name, const std::string& hostName) {
+// The folder's entry of this name, in whatever letter case it is there, else the one that it is the short form of, else
+// the name as given.
+std::string EntryPath(const std::string& hostFolder, const std::string& name, const std::string& hostName,
+                      bool mayBeShort) {
     std::string exact = hostFolder + '/' + hostName;
     if (Exists(exact)) return exact;
     std::shared_ptr<const FolderListing> listing = ListHostFolder(hostFolder.empty() ? "/" : hostFolder);
     const FolderEntry* entry = listing ? listing->Find(name) : nullptr;
+    if (listing && !entry && mayBeShort) entry = listing->FindShortForm(name);
     return entry ? hostFolder + '/' + entry->hostName : exact;
 }
 
@@ -193,7 +196,7 @@ std::string FullPath(std::string_view path) {
     return full;
 }
 
-std::optional<std::string> HostPath(std::string_view path) {
+std::optional<std::string> HostPath(std::string_view path, Purpose purpose) {
     std::string full = FullPath(path);
     const Drive* drive = HasDriveLetter(full) ? FindDrive(full[0]) : nullptr;
     if (!drive) return std::nullopt;
@@ -211,7 +214,10 @@ std::optional<std::string> HostPath(std::string_view path) {
     if (Exists(host)) return host;  // nearly always
 
     host = drive->hostFolder;
-    for (size_t i = 0; i < parts.size(); ++i) host = EntryPath(host, parts[i], asGiven[i]);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const bool isChanged = purpose == Purpose::kChange && i + 1 == parts.size();
+        host = EntryPath(host, parts[i], asGiven[i], !isChanged);
+    }
     return host;
 }
 
@@ -228,6 +234,23 @@ std::string PlayerPath(std::string_view hostPath) {
         letter = candidate;
     }
     return nearest ? std::string{letter, ':'} + PathOnDrive(*nearest, absolute) : "";
+}
+
+std::string PathFromUtf8(std::string_view text) {
+    if (text.starts_with('/')) return PlayerPath(text);
+    std::string path = AnsiFromUtf8(text);
+    if (Utf8FromAnsi(path) == text) return path;
+    path.clear();
+    while (!text.empty()) {
+        const size_t end = std::min(text.find_first_of("\\/"), text.size());
+        const std::string hostName(text.substr(0, end));
+        const std::string name = AnsiFromUtf8(hostName);
+        const std::optional<std::string> folder = HostPath(path);
+        path += folder && Utf8FromAnsi(name) != hostName ? PlayerNameOf(*folder, hostName) : name;
+        if (end < text.size()) path += '\\';
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return path;
 }
 
 std::string WindowsFolder() { return "C:\\WINDOWS"; }

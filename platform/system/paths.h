@@ -42,11 +42,16 @@ bool SetCurrentFolder(std::string_view path);  // also makes a named drive's fol
 std::string FullPath(std::string_view path);
 
 // Names as the host has them where they exist, else as given. Nothing without such a drive, and for names
-// that files can't have (with ':', '*' or '?').
-std::optional<std::string> HostPath(std::string_view path);
+// that files can't have (with ':', '*' or '?'). A name such as STEAME~1.BMP that nothing has stands for the long one
+// that it was the short form of; but what is to be made, changed or deleted has the very name that is given.
+enum class Purpose { kLook, kChange };
+std::optional<std::string> HostPath(std::string_view path, Purpose purpose = Purpose::kLook);
 // The other way round, on the drive whose folder is nearest. Names that the code page can't hold get
 // stand-ins that lead back to the same file. Empty when no drive holds the path.
 std::string PlayerPath(std::string_view hostPath);
+// A path as people write it today: one of this system, which begins with a slash, or one of the player's own. Stand-ins
+// as above.
+std::string PathFromUtf8(std::string_view text);
 
 std::string WindowsFolder();    // "C:\WINDOWS"
 std::string SystemFolder();     // "C:\WINDOWS\SYSTEM"

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <charconv>
 #include <cstdio>
 #include <ctime>
 #include <unordered_map>
@@ -44,6 +45,31 @@ std::string StandInName(const std::string& hostName, unsigned attempt) {
     size_t dot = name.rfind('.');
     return name.insert(dot == std::string::npos || dot == 0 ? name.size() : dot, mark);
 }
+
+constexpr size_t kShortBase = 8, kShortExtension = 3;
+
+struct NameParts {
+    std::string_view base, extension;
+};
+NameParts PartsOf(std::string_view name) {
+    const size_t dot = std::min(name.rfind('.'), name.size());
+    return {name.substr(0, dot), name.substr(std::min(dot + 1, name.size()))};
+}
+
+// What old systems kept of a long name's part for its short form, without blanks and points.
+std::string ShortPart(std::string_view part, size_t size) {
+    std::string kept;
+    ForEachCharacter(part, [&](AnsiCharacter character, size_t at) {
+        if (character == ' ' || character == '.') return;
+        const bool isSign =
+            character < 0x80 && std::string_view("+,;=[]").find(part[at]) != std::string_view::npos;
+        kept += isSign ? "_" : part.substr(at, AnsiCharLength(part, at));
+    });
+    return kept.substr(0, AnsiFit(kept, size));
+}
+
+// Stand-ins that were given to names before there was a file. Who makes it gives it its own name.
+std::unordered_map<std::string, std::string> namesToCome;
 
 struct KeptListing {
     dev_t device = 0;
@@ -106,6 +132,29 @@ const FolderEntry* FolderListing::Find(std::string_view name) const {
     return &*first;
 }
 
+const FolderEntry* FolderListing::FindShortForm(std::string_view name) const {
+    const std::string upper = AnsiUpper(name);
+    const auto [base, extension] = PartsOf(upper);
+    const size_t mark = AnsiFindLast(base, "~");
+    if (mark == std::string_view::npos || base.size() > kShortBase) return nullptr;
+    unsigned number = 0;
+    const char* end = base.data() + base.size();
+    if (std::from_chars(base.data() + mark + 1, end, number).ptr != end || number == 0) return nullptr;
+
+    const size_t room = kShortBase - (base.size() - mark);  // before the number
+    const FolderEntry* found = nullptr;
+    for (const FolderEntry& entry : entries_) {
+        const auto [longBase, longExtension] = PartsOf(entry.upper);
+        const bool isShort =
+            ShortPart(longBase, kShortBase) == longBase && longExtension.size() <= kShortExtension;
+        if (isShort || ShortPart(longBase, room) != base.substr(0, mark)) continue;
+        if (ShortPart(longExtension, kShortExtension) != extension) continue;
+        found = &entry;
+        if (--number == 0) break;  // where there are fewer, the last one will do
+    }
+    return found;
+}
+
 const FolderEntry* FolderListing::FindHostName(std::string_view hostName) const {
     auto found = std::find_if(entries_.begin(), entries_.end(),
                               [&](const FolderEntry& entry) { return entry.hostName == hostName; });
@@ -145,6 +194,8 @@ std::shared_ptr<const FolderListing> ListHostFolder(const std::string& hostFolde
 
 std::optional<std::string> HostNameOf(std::string_view name) {
     if (!IsAllowed(name)) return std::nullopt;
+    const auto toCome = namesToCome.find(std::string(name));
+    if (toCome != namesToCome.end()) return toCome->second;
     return IsAscii(name) ? std::string(name) : Utf8FromAnsi(name);
 }
 
@@ -153,7 +204,9 @@ std::string PlayerNameOf(const std::string& hostFolder, const std::string& hostN
     if (std::shared_ptr<const FolderListing> listing = ListHostFolder(hostFolder)) {
         if (const FolderEntry* entry = listing->FindHostName(hostName)) return entry->name;
     }
-    return StandInName(hostName, 0);
+    std::string name = StandInName(hostName, 0);
+    namesToCome[name] = hostName;
+    return name;
 }
 
 }  // namespace platform

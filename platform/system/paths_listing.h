@@ -29,6 +29,8 @@ class FolderListing {
     explicit FolderListing(std::vector<std::string> hostNames);
     // The entry of exactly this name, else the first that differs only in letter case.
     const FolderEntry* Find(std::string_view name) const;
+    // For a name such as STEAME~1.BMP: the entry that old systems gave this short form, by the order of names.
+    const FolderEntry* FindShortForm(std::string_view name) const;
     const FolderEntry* FindHostName(std::string_view hostName) const;
     const std::vector<FolderEntry>& entries() const { return entries_; }  // by name, without regard to case
 
@@ -41,7 +43,7 @@ std::shared_ptr<const FolderListing> ListHostFolder(const std::string& hostFolde
 
 // The host's name for a new file of this name; nothing when files can't have such a name.
 std::optional<std::string> HostNameOf(std::string_view name);
-// The player's name for an entry of the folder.
+// The player's name for an entry of the folder. Before there is one, HostNameOf knows it as well.
 std::string PlayerNameOf(const std::string& hostFolder, const std::string& hostName);
 
 }  // namespace platform

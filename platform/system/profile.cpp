@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "platform/system/codepage.h"
+#include "platform/system/desktop_formats.h"
 #include "platform/system/paths.h"
 
 namespace platform {
@@ -75,16 +76,28 @@ Place Find(const std::vector<std::string>& lines, std::string_view section, std:
     return {end, true, false};
 }
 
-std::optional<std::string> Read(std::string_view file, std::string_view section, std::string_view key) {
+// As the file has it.
+struct StoredValue {
+    std::string text;
+    bool isUtf8;
+};
+
+std::optional<StoredValue> ReadStored(std::string_view file, std::string_view section, std::string_view key) {
     Result<std::vector<uint8_t>, FileError> bytes = ReadWholeFile(file);
     if (!bytes) return std::nullopt;
-    std::vector<std::string> lines = AnsiLines(LinesOf(*bytes));
-    Place place = Find(lines, section, key);
+    const std::vector<std::string> lines = LinesOf(*bytes);
+    Place place = Find(AnsiLines(lines), section, key);
     if (!place.hasKey) return std::nullopt;
     std::string_view line = lines[place.line];
     std::string_view value = Trimmed(line.substr(line.find('=') + 1));
     bool quoted = value.size() >= 2 && value.front() == value.back() && (value[0] == '"' || value[0] == '\'');
-    return std::string(quoted ? value.substr(1, value.size() - 2) : value);
+    return StoredValue{std::string(quoted ? value.substr(1, value.size() - 2) : value), AreUtf8(lines)};
+}
+
+std::optional<std::string> Read(std::string_view file, std::string_view section, std::string_view key) {
+    std::optional<StoredValue> value = ReadStored(file, section, key);
+    if (!value) return std::nullopt;
+    return value->isUtf8 ? AnsiFromUtf8(value->text) : std::move(value->text);
 }
 
 }  // namespace
@@ -92,6 +105,20 @@ std::optional<std::string> Read(std::string_view file, std::string_view section,
 std::string ReadProfile(std::string_view file, std::string_view section, std::string_view key,
                         std::string_view defaultValue) {
     return Read(file, section, key).value_or(std::string(defaultValue));
+}
+
+std::string ReadProfilePaths(std::string_view file, std::string_view section, std::string_view key) {
+    const std::optional<StoredValue> value = ReadStored(file, section, key);
+    if (!value) return {};
+    const std::string utf8 = value->isUtf8 ? value->text : Utf8FromAnsi(value->text);
+    std::string paths;
+    for (std::string_view rest = utf8;;) {
+        const size_t end = std::min(rest.find(';'), rest.size());
+        paths += PathFromUtf8(rest.substr(0, end));
+        if (end == rest.size()) return paths;
+        paths += ';';
+        rest.remove_prefix(end + 1);
+    }
 }
 
 int ReadProfileInt(std::string_view file, std::string_view section, std::string_view key, int defaultValue) {
@@ -141,7 +168,9 @@ FileError WriteProfile(std::string_view file, std::string_view section, std::str
 }
 
 std::string ReadWinIni(std::string_view section, std::string_view key, std::string_view defaultValue) {
-    return ReadProfile(WindowsFolder() + "\\WIN.INI", section, key, defaultValue);
+    std::optional<std::string> value = Read(WindowsFolder() + "\\WIN.INI", section, key);
+    if (value) return *std::move(value);
+    return section == "intl" ? DesktopFormat(key, defaultValue) : std::string(defaultValue);
 }
 
 }  // namespace platform

@@ -14,11 +14,14 @@ namespace platform {
 
 std::string ReadProfile(std::string_view file, std::string_view section, std::string_view key,
                         std::string_view defaultValue);
+// A value that names folders or files, with ';' between them. They may be paths of this system, and their names may
+// have letters that the code page lacks. Empty without it.
+std::string ReadProfilePaths(std::string_view file, std::string_view section, std::string_view key);
 int ReadProfileInt(std::string_view file, std::string_view section, std::string_view key, int defaultValue);
 FileError WriteProfile(std::string_view file, std::string_view section, std::string_view key,
                        std::string_view value);
 
-// WIN.INI in the Windows folder; without it every value is its default.
+// WIN.INI in the Windows folder. What it leaves open of [intl] is the desktop's, everything else its default.
 std::string ReadWinIni(std::string_view section, std::string_view key, std::string_view defaultValue);
 
 }  // namespace platform

@@ -25,6 +25,10 @@ void InitIntlSeparators() {
     ReadSeparator("sDecimal", '.', separators.decimal, separators.decimalSet);
     ReadSeparator("sThousand", ',', separators.thousands, separators.thousandsSet);
     ReadSeparator("sList", ',', separators.list, separators.listSet);
+    // Who sets only the decimal one means the others to fit.
+    if (separators.thousands == separators.decimal)
+        separators.thousands = separators.decimal == ',' ? '.' : ',';
+    if (separators.list == separators.decimal) separators.list = ';';
     if (!GetStrSettings().JapaneseRules()) return;
     separators.decimalSet += "\x81\x42\x81\x44";
     separators.thousandsSet += "\x81\x41";

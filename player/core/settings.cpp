@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kSettingsName = 1504;
 constexpr int kWizardSettingsName = 1518;
+constexpr std::string_view kFolders = "Directory";
 
 std::string settingsPath;
 
@@ -24,19 +25,24 @@ void InitSettingsFile(bool wizard) {
 }
 
 std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue) {
-    return platform::ReadProfile(settingsPath, section, key, defaultValue);
+    if (section != kFolders) return platform::ReadProfile(settingsPath, section, key, defaultValue);
+    std::string folder = platform::ReadProfilePaths(settingsPath, section, key);
+    return folder.empty() ? std::string(defaultValue) : folder;
 }
 
 std::string ReadPieceSetting(std::string_view piece, std::string_view key) {
     constexpr size_t kShortName = 13;
-    std::string value = piece.empty() ? std::string() : ReadSetting(piece, key);
-    return value.empty() && piece.size() > kShortName ? ReadSetting(piece.substr(0, kShortName), key) : value;
+    auto read = [key](std::string_view section) {
+        return platform::ReadProfilePaths(settingsPath, section, key);
+    };
+    std::string value = piece.empty() ? std::string() : read(piece);
+    return value.empty() && piece.size() > kShortName ? read(piece.substr(0, kShortName)) : value;
 }
 
 std::string ReadLessonSetting(std::string_view folder, std::string_view section, std::string_view key) {
     const std::string path = std::string(folder) + LoadResString(kSettingsName);
     const bool isOwnFile = !folder.empty() && StrCompareNoCase(path, settingsPath) != 0;
-    return isOwnFile ? platform::ReadProfile(path, section, key, "") : std::string();
+    return isOwnFile ? platform::ReadProfilePaths(path, section, key) : std::string();
 }
 
 int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue) {

@@ -3,11 +3,12 @@
 //
 //   [Directory]    RecordsLocation, SearchPath, ZELCacheFiles; Courses, Packages, Libraries, Movies: the last
 //                  folders of the file dialogs. A section named after a piece may hold the first two as well.
+//                  All are folders, by paths of the player or of this system.
 //   [Preferences]  CloseFiles
 //   [Options]      QuickTime
 //   [Video]        Port, Player, PlayerDriver, Overlay, OverlayDriver
 //   [Debug]        ShowErrors: y, t or 1 keeps the error log
-//   [System]       CodePage: 1252, 932, 949 or 950
+//   [System]       CodePage: a number that platform/system/codepage_tables.cpp knows
 #pragma once
 
 #include <string>

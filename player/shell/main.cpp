@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "platform/desktops/machine.h"
-#include "platform/system/codepage.h"
+#include "platform/system/desktop_formats.h"
 #include "platform/system/paths.h"
 #include "player/shell/life_cycle.h"
 
@@ -23,7 +23,7 @@ std::string CommandLine(int count, char** arguments) {
         std::string path = platform::PlayerPath(std::filesystem::absolute(line, error).string());
         if (!path.empty()) return path;
     }
-    return platform::AnsiFromUtf8(line);
+    return platform::PathFromUtf8(line);
 }
 
 constexpr const char* kUsage =
@@ -42,5 +42,6 @@ int main(int count, char** arguments) {
     }
     platform::Machine machine(platform::OptionsFromEnvironment());
     player::ReadCodePage();
+    platform::TakeDesktopFormats();
     return player::RunPlayer(CommandLine(count, arguments));
 }

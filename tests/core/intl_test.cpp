@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/system/desktop_formats.h"
 #include "player/core/str.h"
 #include "player/core/time_stamp.h"
 #include "tests/japanese_texts.h"
@@ -30,6 +31,39 @@ TEST_F(Intl, Separators) {
     EXPECT_EQ(StrNormalizeNumber("3,5"), "3.5");
     Write("sDecimal=" + std::string(300, 'x'));  // as long as it likes
     EXPECT_EQ(GetIntlSeparators().decimalSet, std::string(300, 'x') + '.');
+}
+
+TEST_F(Intl, TheDecimalSignSeparatesNothingElse) {
+    Write("sDecimal=,\r\n");
+    EXPECT_EQ(GetIntlSeparators().thousands, '.');
+    EXPECT_EQ(GetIntlSeparators().list, ';');
+}
+
+TEST_F(Intl, WhatIsNotSetIsTheDesktops) {
+    const TimeStamp stamp = DateToTimeStamp(5, 2, 2000) + 13 * 3600 + 7;
+    auto texts = [stamp] {
+        platform::TakeDesktopFormats();
+        InitIntlSeparators();
+        const IntlSeparators& separators = GetIntlSeparators();
+        return std::string{separators.decimal, separators.thousands, separators.list, ' '} +
+               FormatShortDate(stamp) + ' ' + FormatLongDate(stamp) + ' ' + FormatTime(stamp, true);
+    };
+    setenv("LOCPATH", drives_.Host("").c_str(), 1);
+    for (const char* name : {"de_DE", "en_US"}) {
+        const std::string make = std::string("localedef --no-archive -f ISO-8859-1 -i ") + name + ' ';
+        ASSERT_EQ(std::system((make + drives_.Host(name)).c_str()), 0);
+    }
+    setenv("LC_ALL", "de_DE", 1);
+    EXPECT_EQ(texts(), ",.; 05.02.2000 Saturday, 5 February 2000 13:00:07");
+    Write("sDecimal=.\r\nsShortDate=M/d/yy\r\n");
+    EXPECT_EQ(texts(), ".,, 2/5/00 Saturday, 5 February 2000 13:00:07");
+    Write("");
+    for (const char* name : {"en_US", "C", "none"}) {
+        setenv("LC_ALL", name, 1);
+        EXPECT_EQ(texts(), ".,, 2/5/00 Saturday, February 5, 2000 1:00:07 PM") << name;
+    }
+    unsetenv("LC_ALL");
+    unsetenv("LOCPATH");
 }
 
 TEST_F(Intl, WideSignsOfNumbers) {

@@ -120,6 +120,8 @@ void SetRecordsFileExtension(FileSpec& file) {
     constexpr int kExtension = 1474;
     // A name that has no room for it stays as it is.
     static_cast<void>(file.SetExtension(LoadResString(kExtension)));
+    const auto there = platform::GetFileInfo(GetFileSpecFullPath(file));
+    if (there && !file.SameName(FileSpec(there->name))) static_cast<void>(file.SetName(there->name));
 }
 
 void SetRecordsFile(const FileSpec& records) {

@@ -182,7 +182,8 @@ ErrorCode DeleteFileSpec(const FileSpec& spec) {
     auto info = platform::GetFileInfo(*path);
     if (!info) return IsMissing(info.error()) ? ErrorCode::kOk : CodeOf(info.error());
     bool isFolder = (info->attributes & platform::kAttributeFolder) != 0;
-    return CodeOf(isFolder ? platform::RemoveFolder(*path) : platform::DeleteFile(*path));
+    const platform::FileError error = isFolder ? platform::RemoveFolder(*path) : platform::DeleteFile(*path);
+    return IsMissing(error) ? ErrorCode::kOk : CodeOf(error);  // only a long name had this short form
 }
 
 ErrorCode MoveFileSpec(const FileSpec& from, const FileSpec& to) {

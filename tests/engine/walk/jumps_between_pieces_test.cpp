@@ -88,6 +88,15 @@ TEST_F(PieceJumps, FindFilesByTheirShortNames) {
     EXPECT_TRUE(player.Has("c/WINDOWS/Q6W_DATA/Introduc.rec"));
 }
 
+// A lesson is the same one by its long name and by the short form that old systems gave it.
+TEST_F(PieceJumps, KnowLongNamesByTheirShortForms) {
+    Make("c/A/Measuring with care.q6r", "piece \"Long\"\n" + kReads);
+    Make("c/A/FIRST.Q6R", First(R"(JumpFile("MEASUR~1"))"));
+    EXPECT_EQ(Play("wait 200\n", "'c/A/Measuring with care.q6r'"), "  3 ");
+    EXPECT_EQ(Play(), "  3 first ") << "it goes on where it was left";
+    EXPECT_EQ(run.output, "");
+}
+
 TEST_F(PieceJumps, GiveEachCarriedVariableAListOfItsOwn) {
     const std::string kVariables = "variable a\nvariable b\ncalculation \"C\"\n    script\n";
     Make("c/A/FIRST.Q6R", "piece \"First\"\n" + kVariables + R"(

@@ -65,6 +65,37 @@ TEST(CodePage, WordOrder) {
     EXPECT_NE(CompareAnsiNoCase("ete", "\xE9t\xE9"), 0);
 }
 
+TEST(CodePage, TheNumberGivesCharactersCaseAndOrder) {
+    struct Case {
+        int number;
+        uint8_t charSet;
+        std::string utf8, bytes, capitals;
+        std::vector<std::string> inOrder;
+    };
+    for (const Case& c : std::vector<Case>{
+             {1250, 238, "\u017C\u00F3\u0142w", "\xBF\xF3\xB3w", "\xAF\xD3\xA3W", {"la", "\xB3m", "ln", "m"}},
+             {1251, 204, "\u0451\u0436\u2116", "\xB8\xE6\xB9", "\xA8\xC6\xB9", {"z", "\xE5", "\xB8", "\xE6"}},
+             {1253, 161, "\u03AC\u03C2", "\xDC\xF2", "\xA2\xD3", {"\xE1", "\xDC", "\xE2", "\xF2t"}},
+             {1254, 162, "\u0131\u015F", "\xFD\xFE", "I\xDE", {"i", "I", "\xDD", "\xFD", "j"}},
+             {1257, 186, "\u0161\u016B", "\xF0\xFB", "\xD0\xDB", {"S", "\xF0", "\xF0u", "t"}}}) {
+        ASSERT_TRUE(SetCodePage(c.number));
+        EXPECT_EQ(SystemCharSet(), c.charSet);
+        EXPECT_EQ(AnsiFromUtf8(c.utf8), c.bytes);
+        EXPECT_EQ(Utf8FromAnsi(c.bytes), c.utf8);
+        EXPECT_EQ(AnsiUpper(std::string_view(c.bytes)), c.capitals) << c.number;
+        EXPECT_TRUE(IsAnsiAlpha(static_cast<uint8_t>(c.bytes[0])));
+        for (size_t i = 1; i < c.inOrder.size(); ++i)
+            EXPECT_LT(CompareAnsi(c.inOrder[i - 1], c.inOrder[i]), 0) << c.number << ' ' << i;
+        for (int byte = 0x80; byte < 0x100; ++byte) {
+            const std::string text(1, static_cast<char>(byte));
+            EXPECT_EQ(AnsiFromUtf8(Utf8FromAnsi(text)), text) << c.number << ' ' << byte;
+        }
+    }
+    SetCodePage(1250);
+    EXPECT_EQ(AnsiFromUtf8("\u0219\u021A"), "\xBA\xDE") << "Romanian as it is typed today";
+    SetCodePage(1252);
+}
+
 class WideCharacters : public testing::Test {
  protected:
     WideCharacters() { SetCodePage(932); }

@@ -71,6 +71,38 @@ TEST_F(PathsTest, HalfACharacterDividesNoPath) {
     SetCodePage(1252);
 }
 
+TEST_F(PathsTest, ShortFormsOfLongNamesAreRead) {
+    for (const char* name :
+         {"Steam engine.jpeg", "Steam engine.bmp", "steamers + 1.bmp", "STEAME.BMP", "My files/a.b c.txt"})
+        MakeHostFile("d/" + std::string(name), name);
+    EXPECT_EQ(TextOf("STEAME~1.BMP"), "Steam engine.bmp");
+    EXPECT_EQ(TextOf("steame~2.bmp"), "steamers + 1.bmp");
+    EXPECT_EQ(TextOf("STEAME~1.JPE"), "Steam engine.jpeg");
+    EXPECT_EQ(TextOf("MYFILE~1\\ABC~1.TXT"), "My files/a.b c.txt");
+    for (const char* name : {"STEAME~.BMP", "STEAM~1.BMP", "STEAME~1", "STEAME~1X.BMP"})
+        EXPECT_FALSE(GetFileInfo(name)) << name;
+
+    // What is made, changed or deleted is never another file; in whose folder it lies is known.
+    EXPECT_EQ(DeleteFile("STEAME~1.BMP"), FileError::kNotFound);
+    EXPECT_TRUE(WriteText("STEAME~1.BMP", "new"));
+    EXPECT_EQ(TextOf("STEAME~1.BMP"), "new");
+    EXPECT_EQ(TextOf("Steam engine.bmp"), "Steam engine.bmp");
+    EXPECT_TRUE(WriteText("MYFILE~1\\NEW.TXT", "new"));
+    EXPECT_TRUE(std::filesystem::exists(drives.Host("d/My files/NEW.TXT")));
+}
+
+TEST_F(PathsTest, PeopleWritePathsOfEitherSystem) {
+    const std::string cyrillic = "\u0416\u0430\u043D\u043D\u0430";
+    MakeHostFile("d/Eva/" + cyrillic + "/a.txt");
+    EXPECT_EQ(PathFromUtf8("C:\\Jos\u00E9\\"), "C:\\Jos\xE9\\");
+    EXPECT_EQ(PathFromUtf8(drives.Host("d/Eva")), "D:\\Eva");
+    EXPECT_EQ(TextOf(PathFromUtf8("D:\\EVA\\" + cyrillic + "\\A.TXT")), "x");
+    EXPECT_EQ(TextOf(PathFromUtf8(drives.Host("d/Eva/" + cyrillic)) + "\\A.TXT"), "x");
+    // A folder that is yet to be made gets its own name.
+    EXPECT_EQ(MakeFolder(PathFromUtf8("D:\\" + cyrillic)), FileError::kNone);
+    EXPECT_TRUE(std::filesystem::exists(drives.Host("d/" + cyrillic)));
+}
+
 // Every file can be listed, read and deleted by the name shown, and no other file is touched by it.
 TEST_F(PathsTest, NamesOutsideTheCodePageLeadToTheirOwnFile) {
     const std::string names[] = {"\xC3\x84pfel.txt",              // in the code page

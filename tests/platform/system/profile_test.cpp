@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/system/paths.h"
 #include "tests/platform/test_drives.h"
 
 namespace platform {
@@ -50,6 +51,14 @@ TEST_F(ProfileTest, BothUtf8AndTheOldCodePageAreUnderstood) {
     }
     EXPECT_EQ(TextOf("new.ini"), "\xEF\xBB\xBF[Caf\xC3\xA9]\n; \xD0\xB6\nFolder=C:\\No\xC3\xABl\n");
     EXPECT_EQ(TextOf("old.ini"), "[Caf\xE9]\nFolder=C:\\No\xEBl\n");
+}
+
+TEST_F(ProfileTest, FoldersMayBeThoseOfThisSystem) {
+    std::filesystem::create_directory(drives.Host("d/\u0416"));
+    ASSERT_TRUE(WriteText("a.ini", "[Directory]\nPath=RECORDS;D:\\\u0416;" + drives.Host("d/\u0416") + "\n"));
+    const std::string folder = PlayerPath(drives.Host("d/\u0416"));
+    EXPECT_EQ(ReadProfilePaths("a.ini", "Directory", "Path"), "RECORDS;" + folder + ';' + folder);
+    EXPECT_EQ(ReadProfilePaths("a.ini", "Directory", "None"), "");
 }
 
 // A file that is there but can't be read isn't begun anew.
