@@ -6,6 +6,12 @@
  * calling convention. The player looks for an entry under the name that the piece gives, then under that name in
  * capitals; the entry with the ordinal 12, which pieces call "@12", is named ordinal_12.
  *
+ *     g++ -std=c++20 -O2 -shared -fPIC -fvisibility=hidden -Wl,-z,defs -I outside tools.cpp -o TOOLS.UCD
+ *
+ * (-z,defs finds a forgotten function at once.) The functions of a piece may lie on its search path, beside it, in the
+ * player's own folder or in C:\WINDOWS[\SYSTEM]; where drivers and OLE lie, their headers say. The log names what does
+ * not load, with the reason, when the settings say [Debug] ShowErrors=yes.
+ *
  * Everything happens on the player's one thread. Texts are in the machine's code page and end with a zero; paths have
  * drive letters and backslashes. The functions of a piece stay loaded until it closes; a library that must tidy up does
  * so in a destructor function. Windows that it has left are destroyed before that.

@@ -1,6 +1,10 @@
 // What the player and the four libraries of OLE 2 say to each other (library.h tells what a library is). The player is
 // a container: it loads embedded and linked objects, has them draw, runs their verbs, lets them become active in its
-// window and saves them. No such libraries come with it.
+// window and saves them. No such libraries come with it: it looks for them in its own folder and in C:\WINDOWS[\SYSTEM],
+// not beside the piece.
+//
+// The player does not draw an object that is active in place. The object shows itself, by kQ6CreateObject (requests.h),
+// and hides its own window. Keys reach it once it has sent message 7 to FrameInfo.frame, behind SetActiveObject.
 //
 // An interface pointer leads to an object whose first field is the address of a table of methods, in the order in which
 // they stand here; each takes the object first. That is what C++ makes of the structs below, which is why this header

@@ -6,7 +6,7 @@
  * not open. Frames count from 1. Every record arrives filled with zeros, but for what the player says.
  *
  * The ports "COM1" to "COM4" are the devices that the environment's Q6_PORTS names, divided by ":"; without it they are
- * /dev/ttyS0 to /dev/ttyS3. */
+ * /dev/ttyS0 to /dev/ttyS3. A driver that needs no serial port works with Q6_PORTS=/dev/ptmx. */
 #ifndef Q6_OUTSIDE_VIDEO_DRIVER_H
 #define Q6_OUTSIDE_VIDEO_DRIVER_H
 

@@ -66,8 +66,8 @@ Owners OwnersOf(NodeId icon) {
 std::string SettingsText(NodeId icon) {
     std::string text;
     for (const SettingName& setting : SettingNames()) {
-        uint16_t value =
-            setting.owners & OwnersOf(icon) ? NodeGetProperty(icon, setting.id, setting.spec) : uint16_t{0};
+        uint16_t value = setting.owners & OwnersOf(icon) ? NodeGetProperty(icon, setting.id, setting.selector)
+                                                         : uint16_t{0};
         if (value == 0) continue;
         text.append(", ").append(setting.word);
         if (setting.type != "bool") text += " = " + WordOfValue(setting, value);

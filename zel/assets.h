@@ -270,8 +270,8 @@ constexpr ZelID kZelSpriteCallback = "84E8B62A-D128-11CF-93B4-0800076F51A0";
 
 struct IZelMMSpriteCallback : IUnknown {
     static constexpr ZelID kId = "8F274464-D126-11CF-B70A-0800076F51A0";
-    virtual ZelError UpdateSprite() = 0;                          // its image has changed
-    virtual ZelError RefreshSprite() = 0;                         // its capabilities have changed
+    virtual ZelError UpdateSprite() = 0;   // its image has changed: draws what CollectChanges then reports
+    virtual ZelError RefreshSprite() = 0;  // its capabilities have changed
     virtual ZelError SpriteNotify(int32_t code, void* data) = 0;  // calls Notify of the asset
     virtual ZelError SetSpriteAsset(IZelMMXAsset* asset) = 0;     // these two are called by the player
     virtual ZelError SetSpriteMedia(int32_t object) = 0;

@@ -37,7 +37,8 @@ struct IZelHostPlayer : IUnknown {
 
 constexpr ZelID kZelPieceObject = "940878F0-1B1A-11D0-85C2-00C04FD44677";
 
-// The piece that runs. Pictures, metafiles and palettes come as memory handles that the caller frees.
+// The piece that runs. Pictures, metafiles and palettes come as memory handles that the caller frees. A palette is in the
+// stored form that platform/drawing/palette.h tells.
 struct IZelPiece : IUnknown {
     static constexpr ZelID kId = "ECFE0820-1329-11D0-85BC-00C04FD44677";
     virtual ZelError GetIconPictureDib(int32_t* handle, int16_t flag, int32_t icon) = 0;

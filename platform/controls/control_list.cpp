@@ -445,7 +445,7 @@ LResult ListBox::Answer(MessageNumber message, WParam wParam, LParam lParam) {
         case kWmEraseBkgnd: return 1;
         case kWmGetDlgCode: return kDlgcWantArrows | kDlgcWantChars;
         case kWmMouseActivate:
-            return combo_ != kNoWindow ? 3 : DefWindowProc(window_, message, wParam, lParam);
+            return combo_ != kNoWindow ? kMouseNoActivate : DefWindowProc(window_, message, wParam, lParam);
         case kWmSetFocus:
         case kWmKillFocus:
             if (message == kWmSetFocus && current_ == kNone && HasManyChoices() && Count() > 0) current_ = 0;

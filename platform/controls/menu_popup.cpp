@@ -49,7 +49,7 @@ LResult MenuWindowProc(WindowId window, MessageNumber message, WParam wParam, LP
             return 0;
         }
         case kWmEraseBkgnd: return 1;
-        case kWmMouseActivate: return 3;
+        case kWmMouseActivate: return kMouseNoActivate;
         default: return DefWindowProc(window, message, wParam, lParam);
     }
 }

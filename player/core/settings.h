@@ -8,6 +8,7 @@
 //   [Options]      QuickTime
 //   [Video]        Port, Player, PlayerDriver, Overlay, OverlayDriver
 //   [Debug]        ShowErrors: y, t or 1 keeps the error log
+//   [Screen]       Size, Depth
 //   [System]       CodePage: a number that platform/system/codepage_tables.cpp knows
 #pragma once
 

@@ -2,6 +2,7 @@
 
 #include "platform/desktops/rehearsal.h"
 #include "platform/windows/keyboard_layout.h"
+#include "platform/windows/messages.h"
 #include "player/core/keys.h"
 
 namespace player {
@@ -23,6 +24,7 @@ std::optional<platform::RehearsalKey> ReadKey(std::string_view name) {
         read.virtualKey = press->virtualKey;
         read.shift |= press->shift && !read.control && !read.alt;
     }
+    if (read.virtualKey == platform::kVkPause && read.control) read.virtualKey = platform::kVkCancel;
     return read;
 }
 

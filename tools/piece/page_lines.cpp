@@ -28,13 +28,13 @@ bool IsLinkSwitch(const SettingName& setting) {
 }
 
 int ShiftInOptions(const SettingName& setting) {
-    return (setting.spec >> 8) + 8 * (setting.id - Destination().id);
+    return (setting.selector >> 8) + 8 * (setting.id - Destination().id);
 }
 
 std::string OptionWords(uint32_t options) {
     auto valueOf = [options](const SettingName& setting) {
         return static_cast<uint16_t>(options >> ShiftInOptions(setting) &
-                                     (setting.spec & 0xFF) >> (setting.spec >> 8));
+                                     (setting.selector & 0xFF) >> (setting.selector >> 8));
     };
     std::string words;
     for (const SettingName& setting : SettingNames()) {

@@ -262,12 +262,12 @@ uint8_t Making::ParentType(const Icon& icon) const {
     return icon.node.parent == 0 ? uint8_t{kNoIcon} : piece.icons[icon.node.parent - 1U].node.type;
 }
 
-void Making::SetProperty(Icon& icon, uint16_t id, uint16_t spec, uint16_t value) {
+void Making::SetProperty(Icon& icon, uint16_t id, uint16_t selector, uint16_t value) {
     bool inTypeArea = id >> 8 == 2 || id >> 8 == 4;
     if (inTypeArea) icon.typeArea.resize(std::max<size_t>(icon.typeArea.size(), (id & 0xFF) + size_t{2}));
     icon.node.kindArea = icon.kindArea;
     icon.node.typeArea = icon.typeArea;
-    NodeSetProperty(icon.node, ParentType(icon), id, spec, value);
+    NodeSetProperty(icon.node, ParentType(icon), id, selector, value);
 }
 
 CompiledScript Making::Compile(const Statement& statement, const Icon& icon, std::string_view source,
@@ -300,7 +300,8 @@ void ReadLine(const Statement& statement, Owners place, Icon& icon, Making& maki
         if (statement.Is(kind.word) && (kind.place & place)) return kind.read(statement, icon, making);
     }
     if (const SettingName* setting = FindSetting(statement.Word(), place)) {
-        making.SetProperty(icon, setting->id, setting->spec, SettingValue(statement, *setting, making.names));
+        making.SetProperty(icon, setting->id, setting->selector,
+                           SettingValue(statement, *setting, making.names));
     } else if (const ItemName* item = FindItem(statement.Word(), place); !item) {
         statement.Fail("what is \"" + std::string(statement.Word()) + "\"?");
     } else if (item->isExpression) {

@@ -52,10 +52,10 @@ struct Making {
 
     // Gives its number. A type that a file has once gets its word in the node table.
     uint16_t AddRecord(int16_t type, player::Bytes bytes);
-    void SetProperty(Icon& icon, uint16_t id, uint16_t spec, uint16_t value);
+    void SetProperty(Icon& icon, uint16_t id, uint16_t selector, uint16_t value);
     template <class Value>
     void Set(Icon& icon, player::IconSetting<Value> setting, std::type_identity_t<Value> value) {
-        SetProperty(icon, setting.id, setting.spec, static_cast<uint16_t>(value));
+        SetProperty(icon, setting.id, setting.selector, static_cast<uint16_t>(value));
     }
     CompiledScript Compile(const Statement& statement, const Icon& icon, std::string_view source,
                            bool expression);

@@ -42,6 +42,11 @@
 //     display "Logo"
 //         link "SHARED.Q6E" 7 "Logo"        # lives in a library: its file, the icon's number and its name there
 //
+// Authors mostly expect `erased = at_next_branch` of a response, whose feedback else goes the moment it has run, and
+// `erased = on_exit` of an interaction, whose own picture else goes before its responses run. A keypress cannot be
+// `perpetual`: it would never match. The `objects` of an erase icon name pictures; the button of the response "Notes" is
+// `u16 icon "Notes" 1`, the menu of the interaction "Notes" `u16 icon "Notes" 7`.
+//
 // The words for settings, items, expressions and record types stand beside the player's constants, in
 // icon_settings.inc, icon_items.inc and record_types.inc; those for the kinds of responses in stored_names.cpp.
 // Numbers do too: `property 0x200 0x308 = 1`, `item 21 = ...`, `expression 1007 = "..."`, `kind 7`, `type 53`.

@@ -45,7 +45,7 @@ struct SettingName {
     std::string_view word;
     Owners owners;
     uint16_t id;
-    uint16_t spec;
+    uint16_t selector;
     std::string_view type;  // "bool", "uint16_t" or an enum's name
 };
 struct ItemName {

@@ -28,7 +28,7 @@ void ReadModletTransition(const Statement& statement, Icon& icon, Making& making
     const SettingName* kind =
         FindSetting(places.setting, icon.number == making.piece.root ? kOfPiece : OfType(icon.node.type));
     if (kind == nullptr) statement.Fail("this icon has no transition");
-    making.SetProperty(icon, kind->id, kind->spec, kTransitionKindModlet);
+    making.SetProperty(icon, kind->id, kind->selector, kTransitionKindModlet);
 
     auto setText = [&](uint16_t item, std::string_view text) {
         ByteWriter out;

@@ -13,7 +13,7 @@
 //      0  u16 FrameFlags    10  u16 colour table                            22  the same three for the mask
 //      2  what it changes   12  u16 record, u32 place, u32 size of the bits
 //
-// The screen has true colours, so the header's tables of palette indexes are not read.
+// Further tables of the header hold palette indexes. They count where PaletteOfIndexes (piece_palette.h) has a palette.
 #pragma once
 
 #include <optional>

@@ -7,7 +7,7 @@
 //          0  u32 icon, u32 value, u16 count, u16 children
 //         12  u16 flags: 1 child is called, 2 force capitals, 4 goes on, 8 time expired, 2 bits status from 16 on,
 //             erase mask in the high byte
-//         14  timer A, timer B (8 bytes each), u32 taken time, u32 0, u32 matched object
+//         14  time in the icon, time of the try (8 bytes each), u32 taken time, u32 0, u32 matched object
 //
 // A piece file may bring the flags along with which its icons begin, in the same form.
 #include "player/engine/state/branch_data.h"

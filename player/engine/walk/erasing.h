@@ -34,7 +34,7 @@ NodeId ChildOnPath(NodeId container, NodeId icon);
 // The first icon with branches, from the current one upwards and on through the calls; 0 at the root.
 NodeId CurrentContainer();
 
-// The objects that an item of the icon names, as that of an Erase icon does.
+// The objects that an item of the icon names, as that of an Erase icon does (written in showing/erase_icon.cpp).
 std::vector<IconObjectRef> ListedObjects(NodeId icon, uint16_t item);
 
 void StartEraseIcons();  // start-up: hands in the executor of Erase icons (erase_icon.cpp)

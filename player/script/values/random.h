@@ -1,4 +1,5 @@
-// The random numbers of scripts and of decisions that choose their path by chance.
+// The random numbers of scripts and of decisions that choose their path by chance (written in
+// functions/math_functions.cpp).
 #pragma once
 
 #include <cstdint>

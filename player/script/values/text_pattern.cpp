@@ -18,9 +18,9 @@ class Characters {
     Characters(std::string_view text, std::string_view pattern, TextFindOptions options)
         : text_(text), pattern_(pattern), options_(options), isDoubleByte_(GetStrSettings().doubleByte) {}
 
-    size_t TextStep(size_t at) const { return isDoubleByte_ ? StrCharLength(text_, at) : 1; }
-    // The pattern's position behind the character there, which a backslash may precede.
-    size_t PatternStep(size_t at) const {
+    // The positions behind the character there, which in the pattern a backslash may precede.
+    size_t BehindInText(size_t at) const { return at + (isDoubleByte_ ? StrCharLength(text_, at) : 1); }
+    size_t BehindInPattern(size_t at) const {
         if (pattern_[at] == '\\') ++at;
         return at + (isDoubleByte_ ? std::max<size_t>(StrCharLength(pattern_, at), 1) : 1);
     }
@@ -54,12 +54,12 @@ size_t FirstMatch(std::string_view text, std::string_view pattern, const Charact
             retryText = textAt;
             retryPattern = patternAt;
         } else if (textAt < text.size() && characters.Match(textAt, patternAt)) {
-            textAt += characters.TextStep(textAt);
-            patternAt = characters.PatternStep(patternAt);
+            textAt = characters.BehindInText(textAt);
+            patternAt = characters.BehindInPattern(patternAt);
         } else if (textAt < text.size() && characters.MaySkip(textAt)) {
             ++textAt;
         } else if (textAt < text.size() && retryText != kNoMatch) {
-            retryText += characters.TextStep(retryText);
+            retryText = characters.BehindInText(retryText);
             textAt = retryText;
             patternAt = retryPattern;
         } else {
@@ -74,7 +74,7 @@ size_t LongestMatch(std::string_view text, std::string_view pattern, const Chara
     std::vector<bool> here(pattern.size() + 1), next(pattern.size() + 1);
     here[0] = true;
     size_t longest = kNoMatch;
-    for (size_t textAt = 0;; textAt += characters.TextStep(textAt)) {
+    for (size_t textAt = 0;; textAt = characters.BehindInText(textAt)) {
         bool goesOn = false;
         std::fill(next.begin(), next.end(), false);
         for (size_t at = 0; at < pattern.size(); ++at) {
@@ -82,7 +82,7 @@ size_t LongestMatch(std::string_view text, std::string_view pattern, const Chara
             if (pattern[at] == '*') {
                 here[at + 1] = next[at] = goesOn = true;
             } else if (textAt < text.size() && characters.Match(textAt, at)) {
-                next[characters.PatternStep(at)] = goesOn = true;
+                next[characters.BehindInPattern(at)] = goesOn = true;
             } else if (textAt < text.size() && characters.MaySkip(textAt)) {
                 next[at] = goesOn = true;
             }

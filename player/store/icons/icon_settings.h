@@ -45,17 +45,17 @@ constexpr uint16_t kTransitionKindNone = 0, kTransitionKindModlet = 255;
 template <class Value>
 struct IconSetting {
     uint16_t id;
-    uint16_t spec;
+    uint16_t selector;
 };
 
 template <class Value>
 Value Setting(NodeId icon, IconSetting<Value> setting) {
-    return static_cast<Value>(NodeGetProperty(icon, setting.id, setting.spec));
+    return static_cast<Value>(NodeGetProperty(icon, setting.id, setting.selector));
 }
 
 template <class Value>
 void SetSetting(NodeId icon, IconSetting<Value> setting, std::type_identity_t<Value> value) {
-    NodeSetProperty(icon, setting.id, setting.spec, static_cast<uint16_t>(value));
+    NodeSetProperty(icon, setting.id, setting.selector, static_cast<uint16_t>(value));
 }
 
 // The id of a response's rectangle for NodeReadData and NodeWriteData; NodeGetKindRect reads it.

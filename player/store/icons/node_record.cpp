@@ -37,24 +37,24 @@ struct BitField {
 BitField ComputedField(const NodeRecord& node, uint8_t parentType, uint8_t selector) {
     bool display = node.type == kDisplayIcon || node.type == kSpriteIcon;
     switch (selector) {
-        case kIconPausesAfter.spec:
+        case kIconPausesAfter.selector:
             if (node.type == kInteractionIcon) return {node.typeArea, 8, 0x40, 6};
             if (parentType == kDecisionIcon) return {node.kindArea, 0, 0x20, 5};
             return {};
-        case kIconPositioning.spec:
+        case kIconPositioning.selector:
             if (display) return {node.typeArea, 6, 0xF0, 4};
             if (node.type == kMotionIcon) return {node.typeArea, 0, 0xF0, 4};
             if (node.type == kInteractionIcon) return {node.typeArea, 7, 0xF0, 4};
             if (node.type == kMovieIcon) return {node.typeArea, 4, 0xF0, 4};
             return {};
-        case kIconEraseTime.spec:
+        case kIconEraseTime.selector:
             if (node.type == kInteractionIcon) return {node.typeArea, 8, 0x30, 4};
             if (node.kind != 0) return {node.kindArea, 0, 0xC0, 6};
             return {};
-        case kIconNeverErased.spec:
+        case kIconNeverErased.selector:
             if (NodeTypeHasDisplay(node.type)) return {node.typeArea, 3, 0x10, 4};
             return {};
-        case kIconDrawsDirect.spec:
+        case kIconDrawsDirect.selector:
             if (display) return {node.typeArea, 6, 0x04, 2};
             if (node.type == kInteractionIcon) return {node.typeArea, 8, 0x02, 1};
             if (node.type == kMovieIcon) return {node.typeArea, 5, 0x04, 2};
@@ -72,14 +72,14 @@ uint8_t* LinkNameEntry(NodeId icon) {
 
 uint16_t GetComputed(NodeId icon, const NodeRecord& node, uint8_t selector) {
     switch (selector) {
-        case kIconKind.spec: return node.kind;
-        case kIconRunsScript.spec: return node.runsScript;
-        case kIconAuthoringState.spec: return 1;
-        case kIconLinkMark.spec: {
+        case kIconKind.selector: return node.kind;
+        case kIconRunsScript.selector: return node.runsScript;
+        case kIconAuthoringState.selector: return 1;
+        case kIconLinkMark.selector: {
             const uint8_t* entry = LinkNameEntry(icon);
             return entry ? *entry & 1 : 0;
         }
-        case kIconNeverErased.spec:
+        case kIconNeverErased.selector:
             if (!NodeTypeHasDisplay(node.type)) return node.neverErased;
             break;
         default: break;
@@ -95,9 +95,9 @@ void SetBits(const BitField& field, uint16_t value) {
 }
 
 void SetComputed(NodeRecord& node, uint8_t parentType, uint8_t selector, uint16_t value) {
-    if (selector == kIconRunsScript.spec) {
+    if (selector == kIconRunsScript.selector) {
         node.runsScript = value & 1;
-    } else if (selector == kIconNeverErased.spec && !NodeTypeHasDisplay(node.type)) {
+    } else if (selector == kIconNeverErased.selector && !NodeTypeHasDisplay(node.type)) {
         node.neverErased = value & 1;
     } else {
         SetBits(ComputedField(node, parentType, selector), value);
@@ -150,32 +150,33 @@ bool NodeIsValid(NodeId icon) {
            NodeGetType(icon) != kNoIcon;
 }
 
-uint16_t NodeGetProperty(NodeId icon, uint16_t id, uint16_t spec) {
+uint16_t NodeGetProperty(NodeId icon, uint16_t id, uint16_t selector) {
     const NodeRecord& node = NodeRecordPtr(icon);
     if (IsComputed(id))
-        return node.type == kNoIcon ? uint16_t{0} : GetComputed(icon, node, static_cast<uint8_t>(spec));
+        return node.type == kNoIcon ? uint16_t{0} : GetComputed(icon, node, static_cast<uint8_t>(selector));
     std::span<const uint8_t> area = AreaOf(node, id);
     size_t at = id & 0xFF;
-    if (!IsWholeBytes(id)) return Bits(area, at, static_cast<uint8_t>(spec), spec >> 8 & 31);
-    if (spec == 2) return at + 2 <= area.size() ? LoadU16(&area[at]) : uint16_t{0};
+    if (!IsWholeBytes(id)) return Bits(area, at, static_cast<uint8_t>(selector), selector >> 8 & 31);
+    if (selector == 2) return at + 2 <= area.size() ? LoadU16(&area[at]) : uint16_t{0};
     return at < area.size() ? area[at] : uint16_t{0};
 }
 
-void NodeSetProperty(NodeId icon, uint16_t id, uint16_t spec, uint16_t value) {
-    if (IsComputed(id) && (spec & 0xFF) == kIconLinkMark.spec && NodeGetType(icon) != kNoIcon)
+void NodeSetProperty(NodeId icon, uint16_t id, uint16_t selector, uint16_t value) {
+    if (IsComputed(id) && (selector & 0xFF) == kIconLinkMark.selector && NodeGetType(icon) != kNoIcon)
         SetLinkMark(icon, value);
     uint8_t parentType = NodeGetType(NodeGetParent(icon));
-    NodeSetProperty(NodeRecordPtr(icon), parentType, id, spec, value);
+    NodeSetProperty(NodeRecordPtr(icon), parentType, id, selector, value);
 }
 
-void NodeSetProperty(NodeRecord& node, uint8_t parentType, uint16_t id, uint16_t spec, uint16_t value) {
+void NodeSetProperty(NodeRecord& node, uint8_t parentType, uint16_t id, uint16_t selector, uint16_t value) {
     if (IsComputed(id)) {
-        if (node.type != kNoIcon) SetComputed(node, parentType, static_cast<uint8_t>(spec), value);
+        if (node.type != kNoIcon) SetComputed(node, parentType, static_cast<uint8_t>(selector), value);
     } else if (!IsWholeBytes(id)) {
-        SetBits({AreaOf(node, id), id & size_t{0xFF}, static_cast<uint8_t>(spec), spec >> 8 & 31}, value);
-    } else if (std::span<uint8_t> place = DataAt(node, id, spec == 2 ? 2 : 1); !place.empty()) {
+        SetBits({AreaOf(node, id), id & size_t{0xFF}, static_cast<uint8_t>(selector), selector >> 8 & 31},
+                value);
+    } else if (std::span<uint8_t> place = DataAt(node, id, selector == 2 ? 2 : 1); !place.empty()) {
         place[0] = static_cast<uint8_t>(value);
-        if (spec == 2) place[1] = static_cast<uint8_t>(value >> 8);
+        if (selector == 2) place[1] = static_cast<uint8_t>(value >> 8);
     }
 }
 

@@ -24,7 +24,7 @@ void TakeOptions(HotTextLink& link, Read read) {
 void TakePackedOptions(HotTextLink& link, uint32_t bytes) {
     TakeOptions(link, [bytes](auto setting) {
         uint32_t byte = bytes >> 8 * (setting.id - kNavigateDestination.id);
-        return static_cast<uint16_t>((byte & setting.spec & 0xFF) >> (setting.spec >> 8));
+        return static_cast<uint16_t>((byte & setting.selector & 0xFF) >> (setting.selector >> 8));
     });
 }
 

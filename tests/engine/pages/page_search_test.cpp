@@ -105,8 +105,9 @@ TEST(FindDialog, AddsRowsWhileItsSearchRunsAndCanPauseIt) {
         navigate "Find"
             destination = find
             finds_at_once
+            finds_in_framework
             find_text = "pet"
-)")));
+)") + "framework \"Other\"\n    display \"Outside\"\n        text 0,0 99,30 \"dog\"\n"));
     const std::string pause = "click 310,170\n", goToLastRow = "click 240,106\nclick 240,170\nwait 100\n";
     EXPECT_EQ(piece.Play(pause + "wait 5000\n" + goToLastRow), "");
     EXPECT_EQ(piece.Play(pause + "wait 5000\n" + pause + "wait 5000\n" + goToLastRow), "last 2");

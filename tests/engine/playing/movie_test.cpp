@@ -127,6 +127,10 @@ TEST(FrameMovie, ScriptsPauseSeekAndChangeTheRate) {
     EXPECT_EQ(Seen(paused, &log), std::vector({kBlue, kBlue, kBlue, kRed}));
     EXPECT_EQ(log, "331");
 
+    PlayedPiece sought(Lights("    concurrency = concurrent\n    play = fixed\n",
+                              Wait("1.2") + Script("MediaSeek(IconID@\"Lights\", 1)")));
+    EXPECT_EQ(Seen(sought), std::vector({kRed, kRed, kGreen, kBlue}));
+
     PlayedPiece watched(
         Lights("    concurrency = perpetual\n    rate = \"speed\"\n", Wait("2") + Script("speed := 1")));
     EXPECT_EQ(Seen(watched), std::vector({kRed, kRed, kRed, kGreen}));

@@ -155,6 +155,21 @@ sound "Next"
     }
 }
 
+TEST(SoundIcons, EndWithTheDisplaysOfTheirResponse) {
+    PlayedPiece piece(kHead + R"(
+interaction "I"
+    map "1" keypress
+        erased = at_next_branch
+        sound "S"
+            concurrency = concurrent
+            audio stored WAV data "wave"
+    calculation "2" keypress
+        script
+            Note(SoundPlaying)
+)");
+    EXPECT_EQ(piece.Play("wait 100\nkey 1\nwait 100\nkey 2\nwait 100\n"), "0");
+}
+
 // That it was made true before, when no trigger listened, is no change.
 TEST(SoundIcons, APerpetualOneWhoseEndHasComePlaysOnce) {
     PlayedPiece piece(kHead + "variable over\n" + Calculation("Over", "over := 1") + R"(

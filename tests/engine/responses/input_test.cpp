@@ -280,8 +280,9 @@ piece "P"
 variable other
 interaction "I"
     field = 20 20 120 40
+    field_length = "8"
     script
-        if Tries = 1 then PresetEntry := "one two"
+        if Tries = 1 then PresetEntry := "one two!"
         other := Tries
     calculation "" text_entry
         any_text
@@ -291,7 +292,7 @@ interaction "I"
     EXPECT_EQ(
         piece.Play("wait 100\ntype a\nkey Enter\nwait 100\ndouble 25,28\ntype six\nkey Enter\nwait 100\n"
                    "key End\ntype !\nkey Enter\nwait 100\n"),
-        "<a><six two><six two!>");
+        "<a><six two!><six two!>");
 }
 
 TEST(Fields, LeaveTheCaretToADialogAndGetItBack) {

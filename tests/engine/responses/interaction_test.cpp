@@ -127,7 +127,8 @@ calculation "After"
     script
         Note(Key)
 )");
-    EXPECT_EQ(piece.Play("wait 100\nkey a\nwait 100\n"), "");
+    EXPECT_EQ(piece.Play("wait 100\nshot a.png\nkey a\nwait 100\nshot b.png\n"), "");
+    EXPECT_TRUE(piece.Shot("a.png") == piece.Shot("b.png")) << "no button unless it is asked for";
     EXPECT_EQ(piece.Play("wait 100\nkey a\nwait 100\nkey b\nwait 100\n"), "b");
 }
 
@@ -224,7 +225,7 @@ wait "End"
 )");
     piece.Play(
         "wait 100\nshot 0.png\nkey 1\nwait 100\nshot 1.png\nkey 2\nwait 100\nshot 2.png\nkey 3\n"
-        "wait 100\nshot 3.png\nkey 4\nwait 100\nshot 4.png\nkey 5\nwait 100\nshot 5.png\n");
+        "wait 100\nshot 3.png\nkey 3\nwait 100\nkey 4\nwait 100\nshot 4.png\nkey 5\nwait 100\nshot 5.png\n");
     const ShotPicture blank = piece.Shot("0.png");
     EXPECT_TRUE(piece.Shot("1.png") == blank);
     EXPECT_EQ(piece.Shot("2.png").At(40, 10), 0x00FF00u);

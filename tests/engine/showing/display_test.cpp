@@ -115,6 +115,24 @@ calculation "Over"
     EXPECT_TRUE(piece.Shot("a.png") == piece.Shot("c.png"));
 }
 
+TEST(Display, AScriptMayShowAnIconUntilItIsErased) {
+    PlayedPiece piece(R"(
+piece "P"
+display "B"
+    rectangle 0,0 20,20 fill 0xFF0000
+erase ""
+    objects = "B"
+interaction "Ask"
+    calculation "a" keypress
+        branch = exit_interaction
+        script
+            DisplayIconNoErase(IconID@"B")
+wait ""
+)");
+    piece.Play("wait 100\nkey a\nwait 100\nshot a.png\n");
+    EXPECT_EQ(piece.Shot("a.png").Count(kRed), 20 * 20);
+}
+
 TEST(Display, AnObjectThatGoesBackAndRisesAtOnceLeavesNoTrace) {
     PlayedPiece piece(R"(
 piece "Rises"

@@ -51,6 +51,14 @@ const std::string kFollowsV = kMotion + R"(    moves = to_path_point
     value_x = "v"
 )";
 
+TEST(Dragging, InTheWindowKeepsTheWholeObjectThere) {
+    PlayedPiece piece(
+        "piece \"P\"\ndisplay \"B\"\n    rectangle 0,0 100,20 fill 0xFF0000\n    movable = in_window\n" +
+        kAwaitKey);
+    piece.Play("wait 100\npress 50,10\nmove 200,90\nmove 200,0\nrelease 200,0\nwait 100\nshot a.png\n");
+    EXPECT_EQ(piece.Shot("a.png").Count(kRed, {0, 0, 400, 20}), 100 * 20);
+}
+
 TEST(Motion, FollowsAValueAndWraps) {
     std::string text = kFollowsV + "    beyond_range = wraps\n";
     for (const char* value : {"125", "-25", "100", "200"})
@@ -100,6 +108,13 @@ TEST(Motion, RepeatsWhileItsConditionHolds) {
 }
 
 const std::string kSlowMotion = kMotion + "    x = \"410\"\n    y = \"10\"\n    time = \"4\"\n" + kNoteX;
+
+TEST(Motion, LeavesTheObjectInItsOwnLayer) {
+    PlayedPiece piece(WithBlock(kMotion +
+                                "    x = \"110\"\n    y = \"10\"\n    time = \"1\"\n    layer = \"5\"\n" +
+                                Calculation(R"(Note(Layer@"B"))")));
+    EXPECT_EQ(piece.Play("wait 1500\n"), "0");
+}
 
 TEST(Motion, ResumesOnItsWay) {
     PlayedPiece piece(WithBlock(kSlowMotion + kAwaitKey, "    resumes\n"));

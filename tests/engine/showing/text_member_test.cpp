@@ -133,11 +133,12 @@ interaction "Ask"
     keypress "a"
 )"));
     piece.Play(
-        "wait 100\nshot top.png\npress 138,34\nmove 138,200\nrelease 138,200\nwait 50\nshot end.png\n");
+        "wait 100\nshot top.png\npress 122,34\nmove 122,200\nrelease 122,200\nwait 50\nshot end.png\n");
     piece.Play("wait 100\nshot resumed.png\n");
     const platform::Rect text(10, 10, 130, 82);
     EXPECT_GT(piece.Shot("top.png").Count(kRed, text), 20);
     EXPECT_GT(piece.Shot("end.png").Count(kRed, text), 20);
+    EXPECT_FALSE(piece.Shot("end.png") == piece.Shot("top.png"));
     EXPECT_TRUE(piece.Shot("resumed.png") == piece.Shot("end.png"));
 }
 

@@ -63,18 +63,24 @@ interaction "Keys"
         script
             x := 1
 movie "Film"
+    calculation "Held from the start"
+        sync_condition = "x < 2"
+        script
+            Note("again;")
     calculation "By condition"
         sync_condition = "x = 1"
         script
             Note("condition;")
+            x := 2
     calculation "By time"
         sync = time
         sync_time = "1"
         script
             Note("time;")
+            x := 0
 )"));
     EXPECT_EQ(piece.Play("wait 500\ntype h\nwait 1500\n"), "");
-    EXPECT_EQ(piece.Play("wait 1500\n"), "condition;time;after");
+    EXPECT_EQ(piece.Play("wait 1500\n"), "condition;time;again;after");
 }
 
 TEST(Interruptions, AWaitEndsWhileTheEntryPaneOfACalledPageRuns) {

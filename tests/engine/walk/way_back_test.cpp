@@ -15,7 +15,7 @@ struct Lesson {
 
 void ExpectEach(const std::vector<Lesson>& lessons) {
     for (const Lesson& lesson : lessons) {
-        PlayedPiece piece(R"(
+        const std::string text = R"(
 piece "Lesson"
     resumes
 variable due
@@ -26,13 +26,14 @@ calculation "End"
         Note("end")
 wait "Stay"
     time = "2000000"
-)");
+)";
+        PlayedPiece piece(text);
         std::string log;
         for (std::string steps : lesson.sessions) {
             std::ranges::replace(steps, ';', '\n');
             log += piece.Play(steps + "\n");
         }
-        EXPECT_EQ(log, lesson.log) << lesson.what;
+        EXPECT_EQ(log, lesson.log) << lesson.what << text;
     }
 }
 

@@ -4,7 +4,7 @@
 
 using namespace platform;
 
-TEST(RehearsalClock, MovesByReadingAndSleepingOnly) {
+static void MoveByReadingAndSleeping() {
     StartRehearsalClock(0xFFFFFFF0);  // about to wrap
     uint32_t start = ClockMs();
     int64_t day = LocalWallClock();
@@ -16,4 +16,10 @@ TEST(RehearsalClock, MovesByReadingAndSleepingOnly) {
     Sleep(3000);
     EXPECT_NEAR(ClockMs() - before, 3000, 1);
     EXPECT_EQ(LocalWallClock(), day + 3);
+}
+
+// In a process of its own, since nothing stops that clock.
+TEST(RehearsalClock, MovesByReadingAndSleepingOnly) {
+    EXPECT_EXIT((MoveByReadingAndSleeping(), std::exit(testing::Test::HasFailure())),
+                testing::ExitedWithCode(0), "");
 }

@@ -24,16 +24,17 @@ TEST(ListFunctions, ValuesAreSharedAndPositionsFillUp) {
 TEST(ListFunctions, PropertyLists) {
     ScriptRunner runner;
     runner.Run("a := [#b: 2, #a: 1]", "a");
-    ExpectValues(runner, {{"AddProperty(a, #d, 4) ^ AddProperty(a, #c, 3, 1) ^ String(a)",
-                           "00[#c:3, #b:2, #a:1, #d:4]"},
-                          {"AddProperty(a, #e, 5, 99) ^ AddProperty([1], #e, 5)", "0-1"},
-                          {"FindProperty(a, #a) ^ FindProperty(a, #a, 4) ^ FindValue(a, 4)", "304"},
-                          {"PropertyAtIndex(a, 2) ^ ValueAtIndex(a, 2) ^ PropertyAtIndex([1], 1)", "#b2"},
-                          {"SetAtIndex(a, 7, 2) ^ SetAtIndex(a, 7, 99) ^ a[#b]", "080047"},
-                          {"DeleteAtProperty(a, #c) ^ DeleteAtProperty(a, #x)", "0-1"},
-                          {"SortByProperty(a) ^ String(a)", "0[#a:1, #b:7, #d:4, #e:5]"},
-                          {"AddProperty(a, #c, 3) ^ String(a)", "0[#a:1, #b:7, #c:3, #d:4, #e:5]"},
-                          {"SortByValue(a, 0) ^ String(a)", "0[#b:7, #e:5, #d:4, #c:3, #a:1]"}});
+    ExpectValues(
+        runner,
+        {{"AddProperty(a, #d, 4) ^ AddProperty(a, #c, 3, 1) ^ String(a)", "00[#c:3, #b:2, #a:1, #d:4]"},
+         {"AddProperty(a, #e, 5, 99) ^ AddProperty([1], #e, 5)", "0-1"},
+         {"FindProperty(a, #a) ^ FindProperty(a, #a, 4) ^ FindValue(a, 4) ^ FindValue(a, 3)", "3041"},
+         {"PropertyAtIndex(a, 2) ^ ValueAtIndex(a, 2) ^ PropertyAtIndex([1], 1)", "#b2"},
+         {"SetAtIndex(a, 7, 2) ^ SetAtIndex(a, 7, 99) ^ a[#b]", "080047"},
+         {"DeleteAtProperty(a, #c) ^ DeleteAtProperty(a, #x)", "0-1"},
+         {"SortByProperty(a) ^ String(a)", "0[#a:1, #b:7, #d:4, #e:5]"},
+         {"AddProperty(a, #c, 3) ^ String(a)", "0[#a:1, #b:7, #c:3, #d:4, #e:5]"},
+         {"SortByValue(a, 0) ^ String(a)", "0[#b:7, #e:5, #d:4, #c:3, #a:1]"}});
 }
 
 TEST(ListFunctions, SortingTakesOtherListsAlong) {

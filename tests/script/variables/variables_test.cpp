@@ -108,7 +108,9 @@ TEST_F(Variables, BeginWithThePiecesValuesAndTellOfChanges) {
     Do("x := Initialize(score)");
     Do("Initialize(score, UserName)");
     EXPECT_EQ(Run("score ^ UserName ^ String(items)"), "5[1, 2, 3]");
+    store->TakeChangedVariables();
     Do("GlobalTempo := 30\rInitialize()");
+    EXPECT_TRUE(store->TakeChangedVariables()[Id("score")]);
     EXPECT_EQ(Run("String(items) ^ FirstName ^ GlobalTempo"), "[1, 2]15");
 }
 

@@ -361,6 +361,11 @@ TEST(PackingTest, PacksOnlyWhatGains) {
     Bytes record;
     EXPECT_EQ(InflateRecord(packed, 1000, record), ErrorCode::kOk);
     EXPECT_EQ(record, Bytes(1000));
+    Bytes large(3 << 20);
+    for (size_t i = 0; i < large.size(); ++i) large[i] = static_cast<uint8_t>(i >> 12);
+    EXPECT_EQ(InflateRecord(*PackRecord(2, large), static_cast<uint32_t>(large.size()), record),
+              ErrorCode::kOk);
+    EXPECT_TRUE(record == large);
     EXPECT_EQ(InflateRecord(packed, 999, record), ErrorCode::kRecordDamaged);
     EXPECT_EQ(InflateRecord(packed, 1001, record), ErrorCode::kRecordDamaged);
     EXPECT_EQ(InflateRecord(packed, 0x7FFFFFFF, record), ErrorCode::kRecordDamaged);
