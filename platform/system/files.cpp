@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -254,6 +255,13 @@ FileError File::Commit() {
     return FileError::kNone;
 }
 
+bool File::IsInPlace() const {
+    const std::optional<std::string> host = HostPath(path_);
+    struct stat own, found;
+    return host && fstat(descriptor_, &own) == 0 && stat(host->c_str(), &found) == 0 &&
+           own.st_dev == found.st_dev && own.st_ino == found.st_ino;
+}
+
 OpenElsewhere IsOpenElsewhere(std::string_view path) {
     Result<std::string, FileError> host = Locate(FullPath(path), Purpose::kLook);
     struct stat status;
@@ -395,6 +403,66 @@ FileError RemoveFolder(std::string_view path) {
     return errno == ENOENT ? FileError::kNotFound : FileError::kPermission;
 }
 
+namespace {
+
+// A new file with a name of its own, or -1 where the folder takes none.
+int CreateBeside(const std::string& folder, std::string& name) {
+    for (int number = 0; number < 1000; ++number) {
+        name = folder + "/.q6-" + std::to_string(getpid()) + '-' + std::to_string(number);
+        const int descriptor = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (descriptor >= 0 || errno != EEXIST) return descriptor;
+    }
+    return -1;
+}
+
+// Whoever shares the old file has the same rights to the new one. False when that can't be.
+bool TakeRights(int descriptor, const std::string& old, const struct stat& status) {
+    const bool hasAccessList = getxattr(old.c_str(), "system.posix_acl_access", nullptr, 0) > 0;
+    return !hasAccessList && fchown(descriptor, status.st_uid, status.st_gid) == 0 &&
+           fchmod(descriptor, status.st_mode & 07777) == 0;
+}
+
+// A new file takes the old one's place, if there is one. `refused`: the folder or the old file doesn't let it.
+FileError PutInPlace(const std::string& host, const struct stat* old, std::span<const uint8_t> bytes,
+                     bool& refused) {
+    const std::string folder = HostFolderOf(host);
+    std::string fresh;
+    const int descriptor = CreateBeside(folder, fresh);
+    refused = descriptor < 0 || (old != nullptr && !TakeRights(descriptor, host, *old));
+    if (descriptor < 0) return ErrorOf(errno);
+    FileError error = refused ? FileError::kAccessDenied : WriteAll(descriptor, 0, bytes);
+    if (error == FileError::kNone && fsync(descriptor) != 0) error = ErrorOf(errno);
+    close(descriptor);
+    if (error == FileError::kNone && rename(fresh.c_str(), host.c_str()) != 0) {
+        refused = true;
+        error = ErrorOf(errno);
+    }
+    if (error == FileError::kNone) {
+        CommitFolder(folder);
+    } else {
+        unlink(fresh.c_str());
+    }
+    return error;
+}
+
+// Into the old file. What needs more room goes first, so that a full disk leaves the old text.
+FileError Overwrite(std::string_view path, std::span<const uint8_t> bytes) {
+    Result<File, FileError> file = File::Open(path, Access::kWrite, Share::kDenyWrite);
+    if (!file) return file.error();
+    const uint64_t oldSize = file->size();
+    const auto common = static_cast<size_t>(std::min<uint64_t>(oldSize, bytes.size()));
+    FileError error = file->WriteAt(common, bytes.subspan(common));
+    if (error != FileError::kNone) {
+        static_cast<void>(file->SetSize(oldSize));
+        return error;
+    }
+    error = file->WriteAt(0, bytes.first(common));
+    if (error == FileError::kNone) error = file->SetSize(bytes.size());
+    return error == FileError::kNone ? file->Commit() : error;
+}
+
+}  // namespace
+
 FileError ReplaceFile(std::string_view path, std::span<const uint8_t> bytes) {
     std::string full = FullPath(path);
     Result<std::string, FileError> located = Locate(full, Purpose::kChange);
@@ -411,28 +479,11 @@ FileError ReplaceFile(std::string_view path, std::span<const uint8_t> bytes) {
     uint64_t oldSize = exists ? static_cast<uint64_t>(status.st_size) : 0;
     if (bytes.size() > oldSize && !HasRoom(full, bytes.size() - oldSize)) return FileError::kDiskFull;
 
-    std::string folder = HostFolderOf(host);
-    std::string fresh;
-    int descriptor = -1;
-    for (int number = 0; descriptor < 0; ++number) {
-        fresh = folder + "/.q6-" + std::to_string(getpid()) + '-' + std::to_string(number);
-        descriptor = open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-        if (descriptor < 0 && (errno != EEXIST || number == 1000)) return ErrorOf(errno);
-    }
-    FileError error = WriteAll(descriptor, 0, bytes);
-    if (error == FileError::kNone && exists && fchmod(descriptor, status.st_mode & 07777) != 0) {
-        error = ErrorOf(errno);
-    }
-    if (error == FileError::kNone && fsync(descriptor) != 0) error = ErrorOf(errno);
-    close(descriptor);
-    if (error == FileError::kNone && rename(fresh.c_str(), host.c_str()) != 0) error = ErrorOf(errno);
-    if (error != FileError::kNone) {
-        unlink(fresh.c_str());
-        return error;
-    }
-    CommitFolder(folder);
-    CountSpace(full, oldSize, bytes.size());
-    return FileError::kNone;
+    bool refused = false;
+    const FileError error = PutInPlace(host, exists ? &status : nullptr, bytes, refused);
+    if (refused && exists) return Overwrite(full, bytes);
+    if (error == FileError::kNone) CountSpace(full, oldSize, bytes.size());
+    return error;
 }
 
 Result<std::vector<uint8_t>, FileError> ReadWholeFile(std::string_view path) {

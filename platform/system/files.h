@@ -42,6 +42,7 @@ class File {
     uint64_t size() const;
     FileError SetSize(uint64_t size);
     FileError Commit();                                // returns when the bytes are on the disk
+    bool IsInPlace() const;                            // false once it was moved, replaced or deleted
     const std::string& path() const { return path_; }  // full player path
 
  private:
@@ -84,7 +85,8 @@ FileError RemoveFolder(std::string_view path);  // an empty one
 bool IsLink(std::string_view path);
 FileError DeleteLink(std::string_view path);
 
-// Puts the bytes in place of the file in one step: who reads it sees the old or the new text, never a part.
+// Puts the bytes in place of the file in one step: who reads it sees the old or the new text, never a part. Only where
+// the folder takes no new file, or one that others share would change hands, is the old one written over.
 FileError ReplaceFile(std::string_view path, std::span<const uint8_t> bytes);
 Result<std::vector<uint8_t>, FileError> ReadWholeFile(std::string_view path);
 

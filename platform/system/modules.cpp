@@ -13,9 +13,6 @@
 namespace platform {
 namespace {
 
-constexpr int kFileNotFound = 2;
-constexpr int kNotAModule = 11;
-
 // The system maps a module without looking whether all of it is there. A file that was cut off would end the
 // player as soon as the missing part is touched.
 bool IsWhole(const std::string& path) {
@@ -40,18 +37,20 @@ bool IsWhole(const std::string& path) {
 
 }  // namespace
 
-Module Module::Load(std::string_view path, int& error) {
+Module Module::Load(std::string_view path, std::string* failure) {
     Module module;
+    const auto fail = [failure](std::string_view why) {
+        if (failure != nullptr) *failure = why;
+        return Module();
+    };
     std::optional<std::string> host = HostPath(path);
     std::error_code ignored;
     // Only a file at a place of its own: a bare name would be looked for among the system's libraries.
-    if (!host || !host->starts_with('/') || !std::filesystem::is_regular_file(*host, ignored)) {
-        error = kFileNotFound;
-        return module;
-    }
-    if (IsWhole(*host)) module.handle_ = dlopen(host->c_str(), RTLD_NOW | RTLD_LOCAL);
-    error = module.handle_ == nullptr ? kNotAModule : 0;
-    return module;
+    if (!host || !host->starts_with('/') || !std::filesystem::is_regular_file(*host, ignored))
+        return fail("there is no such file");
+    if (!IsWhole(*host)) return fail("it is no library of this machine, or not all of it is there");
+    module.handle_ = dlopen(host->c_str(), RTLD_NOW | RTLD_LOCAL);
+    return module ? module : fail(AnsiFromUtf8(dlerror()));
 }
 
 void* Module::Symbol(const std::string& name) const {

@@ -10,8 +10,8 @@ namespace platform {
 class Module {
  public:
     Module() = default;
-    // By player path. `error` gets 0, 2 (not found) or 11 (no module of this machine).
-    static Module Load(std::string_view path, int& error);
+    // By player path. `failure` gets a text for whoever made the file, when it cannot be loaded.
+    static Module Load(std::string_view path, std::string* failure = nullptr);
     explicit operator bool() const { return handle_ != nullptr; }
     void* Symbol(const std::string& name) const;  // null when the module itself has none
     bool Holds(const void* address) const;        // whether that code or constant is the module's

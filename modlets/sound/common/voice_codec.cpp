@@ -14,10 +14,9 @@ bool isStarted = false;
 
 platform::Module LoadLibrary() {
     const std::string ownFile = platform::ModulePathOf(kLibraryName);
-    int error = 0;
-    const auto library = platform::Module::Load(
-        ownFile.substr(0, platform::AnsiFindLast(ownFile, "\\") + 1) + kLibraryName, error);
-    return library ? library : platform::Module::Load(platform::ProgramFolder() + kLibraryName, error);
+    const auto library =
+        platform::Module::Load(ownFile.substr(0, platform::AnsiFindLast(ownFile, "\\") + 1) + kLibraryName);
+    return library ? library : platform::Module::Load(platform::ProgramFolder() + kLibraryName);
 }
 
 template <typename Entry>

@@ -61,15 +61,15 @@ void Jump(SwitchRequest request, bool returns) {
 
 ScriptValue JumpToFile(const CallArguments& arguments, bool returns) {
     SwitchRequest request;
-    request.target = FileSpec(arguments.Text(0));
+    request.target = FileSpec(NormalizePathText(arguments.Text(0)));
     if (request.target.GetName().empty()) {
         ShowMessage(kNoJump, kNoFileName);
         return 0;
     }
     request.variables = arguments.Text(1);
     request.forceSave = returns;  // to go on there
-    std::string_view folder = arguments.Text(2);
-    request.records = FileSpec::OfFolder(folder.empty() ? std::string_view(RecordsFolder()) : folder);
+    const std::string folder = NormalizePathText(arguments.Text(2));
+    request.records = FileSpec::OfFolder(folder.empty() ? RecordsFolder() : folder);
     if (!folder.empty()) {
         ResolveFileSpecRelative(request.records);
         if (MakeFolderPath(request.records) != ErrorCode::kOk) {
@@ -84,12 +84,12 @@ ScriptValue JumpFile(const CallArguments& arguments) { return JumpToFile(argumen
 ScriptValue JumpFileReturn(const CallArguments& arguments) { return JumpToFile(arguments, true); }
 
 ScriptValue ResumeFileName(const CallArguments& arguments) {
-    std::optional<FileSpec> piece = PeekJumpFile(ResumeFileSpec(std::string(arguments.Text(0))));
+    std::optional<FileSpec> piece = PeekJumpFile(ResumeFileSpec(NormalizePathText(arguments.Text(0))));
     return piece ? piece->GetName() : std::string();
 }
 
 ScriptValue ResumeFile(const CallArguments& arguments) {
-    FileSpec file = ResumeFileSpec(std::string(arguments.Text(0)));
+    FileSpec file = ResumeFileSpec(NormalizePathText(arguments.Text(0)));
     return PostCall([file] { ResumeJumpFile(file); });
 }
 

@@ -52,24 +52,57 @@ ErrorCode SaveCopyAs(const FileSpec& file) {
     return error;
 }
 
-}  // namespace
-
-ErrorCode OpenRecordFile(const FileSpec* records) {
+ErrorCode OpenInSlot(const FileSpec& file) {
     RecordStoreOpenParams params;
     params.slot = kLearnerSlot;
     params.type = kLearnerFile;
     params.writable = params.allowNew = true;
-    if (records != nullptr) {
-        if (ErrorCode error = CheckRoom(*records); error != ErrorCode::kOk) return error;
-        params.file = *records;
-    }
+    params.file = file;
     return OpenRecordStore(std::move(params));
+}
+
+// Somebody has tidied up or put a copy there: the records are written where the next session looks for them.
+ErrorCode PutInPlaceAgain() {
+    ErrorCode error = SaveCopyAs(recordsFile);
+    if (error != ErrorCode::kOk) return error;
+    MoveRecordStore(kLearnerSlot, kWaitingSlot);
+    error = OpenInSlot(recordsFile);
+    if (error != ErrorCode::kOk) MoveRecordStore(kWaitingSlot, kLearnerSlot);
+    CloseRecordStore(kWaitingSlot);
+    return error;
+}
+
+}  // namespace
+
+ErrorCode OpenRecordFile(const FileSpec* records) {
+    if (records == nullptr) return OpenInSlot({});
+    const ErrorCode error = CheckRoom(*records);
+    return error == ErrorCode::kOk ? OpenInSlot(*records) : error;
 }
 
 void CloseRecordsFile() { CloseRecordStore(kLearnerSlot); }
 
+bool RecordsFileIsOpen() { return GetRecordFile(kLearnerSlot) != nullptr; }
+
+void LayRecordsBy() {
+    if (!RecordsFileHasNoHandle() &&
+        SaveRecordStoreAsFile(kLearnerSlot, std::make_unique<MemoryFile>(), true) != ErrorCode::kOk)
+        return;
+    MoveRecordStore(kLearnerSlot, kWaitingSlot);
+}
+
+void BringRecordsBack() { MoveRecordStore(kWaitingSlot, kLearnerSlot); }
+
+void DropLaidByRecords() { CloseRecordStore(kWaitingSlot); }
+
 ErrorCode FlushRecordsFile() {
-    if (!saveTarget || !RecordsFileHasNoHandle()) return FlushRecordStore(kLearnerSlot);
+    if (!RecordsFileHasNoHandle()) {
+        const ErrorCode error = FlushRecordStore(kLearnerSlot);
+        const RecordFile* records = GetRecordFile(kLearnerSlot);
+        return error != ErrorCode::kOk || !records || records->file()->IsInPlace() ? error
+                                                                                   : PutInPlaceAgain();
+    }
+    if (!saveTarget) return ErrorCode::kOk;
     FileSpec file = recordsFile;
     if (file.GetFolder().empty()) file.SetFolder(saveTarget->GetFolder());
     return SaveCopyAs(file);

@@ -17,7 +17,14 @@ namespace player {
 
 ErrorCode OpenRecordFile(const FileSpec* records);  // null: in memory
 void CloseRecordsFile();
+bool RecordsFileIsOpen();
 ErrorCode FlushRecordsFile();
+
+// For a piece that closes before it is known whether the next one opens: all that was written waits in memory, while
+// the file is free. What comes back reaches the disk with the next flush.
+void LayRecordsBy();
+void BringRecordsBack();
+void DropLaidByRecords();
 
 // A failure of these is told to the learner (ReportRecordsError).
 uint16_t NewRecord();  // an empty one; 0 when there is none

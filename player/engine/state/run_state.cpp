@@ -156,6 +156,14 @@ ErrorCode DeleteRecords(const FileSpec& records) {
     return DeleteFileSpec(records);
 }
 
+// Those of a piece that comes back are open already.
+ErrorCode OpenRecords(const FileSpec& records) {
+    if (RecordsFileIsOpen()) return ErrorCode::kOk;
+    if (HasRecords(records)) return OpenRecordFile(&records);
+    const ErrorCode deleted = DeleteRecords(records);
+    return deleted == ErrorCode::kOk ? ErrorCode::kRecordMissing : deleted;
+}
+
 }  // namespace
 
 void SetRunStateHandler(RunStateModule module, const RunStateHandler& handler) {
@@ -172,8 +180,8 @@ void StartRunState() {
     SeedRandom(static_cast<uint32_t>(platform::LocalWallClock()) + platform::ClockMs());
     for (size_t module = 1; module <= kRunStateModules; ++module) {
         const RunStateHandler& each = handlers[module];
-        const bool keepsBlock = each.save != nullptr && each.restore != nullptr;
-        if (kBlockSizes[module] != 0 && !keepsBlock)
+        const bool hasBlock = kBlockSizes[module] != 0;
+        if ((each.save != nullptr) != hasBlock || (each.restore != nullptr) != hasBlock)
             ReportInternalError("run state", static_cast<int>(module));
         if (each.start != nullptr) each.start();
     }
@@ -194,11 +202,7 @@ ErrorCode NewRecordSession(const FileSpec* records) {
 
 ErrorCode OpenRecordSession(const FileSpec& records, bool resumeAnyway) {
     SetRecordsFile(records);
-    if (!HasRecords(records)) {
-        ErrorCode deleted = DeleteRecords(records);
-        return deleted == ErrorCode::kOk ? ErrorCode::kRecordMissing : deleted;
-    }
-    ErrorCode error = OpenRecordFile(&records);
+    ErrorCode error = OpenRecords(records);
     if (error != ErrorCode::kOk) return error;
 
     std::optional<Bytes> stored = LoadRecordCopy(kStateRecord);
@@ -238,6 +242,16 @@ void CloseRecordSession() {
     if (!session.active) return;
     ReleaseModules(kRunStateModules);
     EndSession();
+}
+
+void LeaveRecordSession() {
+    // After an alert a file keeps what was saved before it. Where there is none, nothing else is left to go on from.
+    if (session.active && (!session.runtimeAlertShown || RecordsFileHasNoHandle())) {
+        PauseRunState(false);
+        session.saving = true;
+        if (SaveModules() == ErrorCode::kOk) LayRecordsBy();
+    }
+    CloseRecordSession();
 }
 
 bool RecordSessionIsActive() { return session.active; }

@@ -5,6 +5,10 @@
 // Saved, a module's part is one block of a fixed size in record 1 of the learner's records file, and whatever
 // records the block names. Module n is item n; item 10000 is a stamp by which a file of another piece, or a damaged
 // one, is known. In memory the parts are ordinary values: blocks exist only between `save` and `restore`.
+//
+// These 23 blocks, in these sizes, are all that the records of today's learners have. With one more, or a longer one,
+// every older file would count as damaged and its learner begin anew. What is new to be saved goes into an item of its
+// own from 10002 on, which may be missing, as item 10001 is (run_state.cpp).
 #pragma once
 
 #include <cstdint>
@@ -74,6 +78,8 @@ ErrorCode NewRecordSession(const FileSpec* records);  // null: in memory only
 ErrorCode OpenRecordSession(const FileSpec& records, bool resumeAnyway);
 ErrorCode SaveRecordSession(bool force);  // without force only what the piece wants saved
 void CloseRecordSession();
+// Closes it so that, after BringRecordsBack (records_file.h), the next one opened goes on where this one was.
+void LeaveRecordSession();
 bool RecordSessionIsActive();
 // The mark (piece_file.h) of the piece that these records belong to; 0 when they don't tell.
 uint32_t PieceMarkOf(const FileSpec& records);

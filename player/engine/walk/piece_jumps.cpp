@@ -188,9 +188,12 @@ bool OpenTarget(SwitchRequest& request) {
 }
 
 void ReopenOldPiece(const SwitchRequest& request) {
+    BringRecordsBack();
     ErrorCode error =
         OpenPieceFile(request.leftPiece, &request.leftRecords, kKeepWindowPlace | kResumeAnyway, true);
-    if (error != ErrorCode::kOk) PromptForPieceLoop();
+    if (error == ErrorCode::kOk) return;
+    CloseRecordsFile();
+    PromptForPieceLoop();
 }
 
 }  // namespace
@@ -210,11 +213,13 @@ bool SwitchPiece(SwitchRequest& request) {
     if (!found) return false;
     request.target = *found;
 
+    LeaveRecordSession();
     ClosePiece();
     if (!OpenTarget(request)) {
         ReopenOldPiece(request);
         return false;
     }
+    DropLaidByRecords();
     AssignVariables(carried);
     InvalidatePresentationRect();
     RunResumeIcon();

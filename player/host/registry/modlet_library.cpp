@@ -13,12 +13,6 @@ namespace {
 constexpr char kKeyClassInfo[] = "ModletClassInfo";
 constexpr size_t kRecordSize = sizeof(ModletGetClassInfoRec);
 
-template <typename Procedure>
-bool BindOne(const platform::Module& module, const char* name, Procedure& procedure) {
-    procedure = reinterpret_cast<Procedure>(module.Symbol(name));
-    return procedure != nullptr;
-}
-
 // Out arguments are null after a failure, whatever a plug-in file has left there.
 ZelError Checked(ZelError error, void** out) {
     if (error != ZelError::kOk) *out = nullptr;
@@ -29,18 +23,23 @@ ZelError Checked(ZelError error, void** out) {
 
 ZelError ModletLibrary::Bind() {
     if (isLoaded()) return ZelError::kOk;
-    int error = 0;
-    module_ = platform::Module::Load(path_, error);
+    std::string failure;
+    module_ = platform::Module::Load(path_, &failure);
     if (!module_) {
-        WriteErrorLog("Modlet", path_ + " is no library that this machine can load");
+        WriteErrorLog("Modlet", path_ + " cannot be loaded: " + failure);
         return ZelError::kNotLoadable;
     }
     isLoaded_ = true;
-    const bool isWhole = BindOne(module_, "DllGetClassObject", entryPoints_.getClassObject) &&
-                         BindOne(module_, "DllGetInterface", entryPoints_.getInterface) &&
-                         BindOne(module_, "DllGetClassForm", entryPoints_.getClassForm) &&
-                         BindOne(module_, "DllCanUnloadNow", entryPoints_.canUnloadNow) &&
-                         BindOne(module_, "DllGetClassInfo", entryPoints_.getClassInfo);
+    const auto bind = [this]<typename Procedure>(const char* name, Procedure& procedure) {
+        procedure = reinterpret_cast<Procedure>(module_.Symbol(name));
+        if (procedure == nullptr) WriteErrorLog("Modlet", path_ + " has no " + name);
+        return procedure != nullptr;
+    };
+    const bool isWhole = bind("DllGetClassObject", entryPoints_.getClassObject) &&
+                         bind("DllGetInterface", entryPoints_.getInterface) &&
+                         bind("DllGetClassForm", entryPoints_.getClassForm) &&
+                         bind("DllCanUnloadNow", entryPoints_.canUnloadNow) &&
+                         bind("DllGetClassInfo", entryPoints_.getClassInfo);
     return isWhole ? ZelError::kOk : ZelError::kNotOffered;
 }
 

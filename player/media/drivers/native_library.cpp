@@ -7,6 +7,7 @@
 
 #include "outside/library.h"
 #include "platform/system/files.h"
+#include "player/core/internal_error.h"
 #include "player/media/drivers/outside_services.h"
 
 namespace player {
@@ -57,9 +58,12 @@ LoadedLibrary LoadLibraryOnPath(const FileSpec& file) {
     auto opened = platform::File::Open(file.Path(), platform::Access::kRead);
     if (!opened) return DllLoadError::kNotFound;
     if (!IsNative(*opened)) return DllLoadError::kRefused;
-    int error = 0;
-    platform::Module module = platform::Module::Load(opened->path(), error);
-    if (!module) return DllLoadError::kFailed;
+    std::string failure;
+    platform::Module module = platform::Module::Load(opened->path(), &failure);
+    if (!module) {
+        WriteErrorLog("Library", opened->path() + " cannot be loaded: " + failure);
+        return DllLoadError::kFailed;
+    }
 
     if (NativeLibraryPtr known = FindLoaded([&](const platform::Module& other) { return other == module; })) {
         module.Unload();

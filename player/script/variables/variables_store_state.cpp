@@ -179,7 +179,7 @@ ErrorCode VariablesStore::TakeRecords(std::span<const uint8_t> state) {
         taken.push_back(number);
         records_[part] = number;
     }
-    return records_[kPlaces] != 0 ? ErrorCode::kOk : ErrorCode::kMemoryFull;
+    return records_[kPlaces] != 0 ? ErrorCode::kOk : ErrorCode::kWrongSize;
 }
 
 ErrorCode VariablesStore::Load(std::span<const uint8_t> state) {

@@ -20,6 +20,8 @@ class ByteFile {
     virtual uint64_t size() const = 0;
     virtual ErrorCode SetSize(uint64_t size) = 0;
     virtual ErrorCode Commit() = 0;  // returns when the bytes are safe
+    // Whether it is a file that its name still leads to: open files can be moved, replaced and deleted.
+    virtual bool IsInPlace() const { return false; }
 };
 
 class MemoryFile : public ByteFile {

@@ -24,6 +24,7 @@ class SpecFile : public ByteFile {
     // A file that is cut to a whole multiple of 256 bytes keeps one byte more, as such files always have.
     ErrorCode SetSize(uint64_t size) override;
     ErrorCode Commit() override;
+    bool IsInPlace() const override { return !file_ || file_->IsInPlace(); }
 
  private:
     ErrorCode Unpark() const;

@@ -44,7 +44,6 @@ bool AreUnusable(ErrorCode error) {
         case ErrorCode::kFileTooOld:
         case ErrorCode::kRecordMissing:
         case ErrorCode::kWrongFileType:
-        case ErrorCode::kShortRead:
         case ErrorCode::kOldCrossPlatformFile: return true;
         default: return false;
     }

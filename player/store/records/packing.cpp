@@ -55,8 +55,8 @@ ErrorCode InflateRecord(std::span<const uint8_t> packed, uint32_t size, Bytes& r
         }
     }
     inflateEnd(&stream);
-    if (result != Z_STREAM_END) return ErrorCode::kMemoryFull;
-    return record.size() == size ? ErrorCode::kOk : ErrorCode::kRecordDamaged;
+    if (result == Z_MEM_ERROR) return ErrorCode::kMemoryFull;
+    return result == Z_STREAM_END && record.size() == size ? ErrorCode::kOk : ErrorCode::kRecordDamaged;
 }
 
 }  // namespace player

@@ -133,7 +133,7 @@ ErrorCode RecordFile::ReadStored(const RecordEntry& entry, Bytes& stored) const 
     stored.resize(entry.storedSize);
     auto count = file_->ReadAt(entry.position, stored);
     if (!count) return count.error();
-    return *count == stored.size() ? ErrorCode::kOk : ErrorCode::kShortRead;
+    return *count == stored.size() ? ErrorCode::kOk : ErrorCode::kRecordDamaged;
 }
 
 ErrorCode RecordFile::Read(const RecordEntry& entry, Bytes& bytes) const {

@@ -23,11 +23,11 @@ uint8_t MarkOfOrder(ByteOrder order) {
 
 int32_t OuterVersionOf(FileType type) { return type == kLearnerFile ? kLearnerVersion : kPieceVersion; }
 
-// Reads exactly the bytes asked for; `shortRead` when the file ends before.
-ErrorCode ReadWhole(const ByteFile& file, uint64_t position, std::span<uint8_t> into, ErrorCode shortRead) {
+// Exactly the bytes asked for. A file that ends before was cut off.
+ErrorCode ReadWhole(const ByteFile& file, uint64_t position, std::span<uint8_t> into) {
     auto count = file.ReadAt(position, into);
     if (!count) return count.error();
-    return *count == into.size() ? ErrorCode::kOk : shortRead;
+    return *count == into.size() ? ErrorCode::kOk : ErrorCode::kRecordDamaged;
 }
 
 ErrorCode CompareOuterVersion(int32_t stored, int32_t wanted) {
@@ -39,12 +39,12 @@ ErrorCode CompareOuterVersion(int32_t stored, int32_t wanted) {
 
 uint32_t GetExeHeaderOffset(const ByteFile& file) {
     Bytes start(64);
-    bool whole = ReadWhole(file, 0, start, ErrorCode::kRecordDamaged) == ErrorCode::kOk;
+    bool whole = ReadWhole(file, 0, start) == ErrorCode::kOk;
     if (whole && start[0] == 'M' && start[1] == 'Z') return LoadU32(&start[0x20]);
 
     Bytes end(8 + kBoundPieceMark.size());
     if (file.size() < end.size()) return 0;
-    static_cast<void>(ReadWhole(file, file.size() - end.size(), end, ErrorCode::kRecordDamaged));
+    static_cast<void>(ReadWhole(file, file.size() - end.size(), end));
     ByteReader reader(end);
     uint64_t place = reader.U64();
     return reader.Text(kBoundPieceMark.size()) == kBoundPieceMark && place < file.size()
@@ -54,7 +54,7 @@ uint32_t GetExeHeaderOffset(const ByteFile& file) {
 
 ErrorCode CheckOuterHeader(const ByteFile& file, uint64_t position, FileType wanted) {
     Bytes bytes(kOuterHeaderSize);
-    ErrorCode error = ReadWhole(file, position, bytes, ErrorCode::kRecordDamaged);
+    ErrorCode error = ReadWhole(file, position, bytes);
     if (error != ErrorCode::kOk) return error;
 
     ByteReader reader(bytes);
@@ -90,7 +90,7 @@ Bytes EncodeOuterHeader(FileType type, ByteOrder order) {
 
 ErrorCode ReadRecordFileHeader(const ByteFile& file, uint32_t base, RecordFileHeader& header) {
     Bytes bytes(kHeaderSize);
-    ErrorCode error = ReadWhole(file, base, bytes, ErrorCode::kShortRead);
+    ErrorCode error = ReadWhole(file, base, bytes);
     if (error != ErrorCode::kOk) return error;
 
     constexpr size_t kOrderMarkAt = 56;
@@ -197,7 +197,7 @@ ErrorCode ReadRecordTable(const ByteFile& file, uint32_t base, const RecordFileH
     if (uint64_t{header.count} * entrySize > header.tableSize) return ErrorCode::kRecordDamaged;
 
     Bytes bytes(header.tableSize);  // no more than the file has
-    ErrorCode error = ReadWhole(file, header.tablePosition, bytes, ErrorCode::kShortRead);
+    ErrorCode error = ReadWhole(file, header.tablePosition, bytes);
     if (error != ErrorCode::kOk) return error;
     ByteReader reader(bytes, header.order);
     if (packaged) {

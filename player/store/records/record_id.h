@@ -18,6 +18,7 @@ constexpr uint16_t NumberOf(uint32_t id) { return static_cast<uint16_t>(id); }
 constexpr uint16_t kPieceSlot = 1;
 constexpr uint16_t kDownloadSlot = 22;
 constexpr uint16_t kLearnerSlot = 23;  // the learner's records file
+constexpr uint16_t kWaitingSlot = 25;  // a learner's records that another file keeps out of their slot
 constexpr uint16_t kLastSlot = 25;
 
 constexpr bool IsSlot(unsigned slot) { return slot >= 1 && slot <= kLastSlot; }

@@ -1,6 +1,7 @@
 #include "player/store/records/record_store.h"
 
 #include <array>
+#include <utility>
 
 #include "player/core/str.h"
 #include "player/store/files/file_layer.h"
@@ -71,6 +72,8 @@ void CloseRecordStore(uint16_t slot) {
 void CloseAllRecordStores() {
     for (Slot& slot : slots) slot = {};
 }
+
+void MoveRecordStore(uint16_t from, uint16_t to) { slots[to] = std::exchange(slots[from], {}); }
 
 ErrorCode FlushRecordStore(uint16_t slot) {
     RecordFile* records = GetRecordFile(slot);

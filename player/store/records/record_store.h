@@ -49,6 +49,7 @@ struct RecordStoreOpenParams {
 ErrorCode OpenRecordStore(RecordStoreOpenParams params);  // kMemoryFull for a slot that isn't there or in use
 void CloseRecordStore(uint16_t slot);                     // without a flush
 void CloseAllRecordStores();
+void MoveRecordStore(uint16_t from, uint16_t to);  // into a slot whose own file closes
 ErrorCode FlushRecordStore(uint16_t slot);  // everything that was stored is on the disk when this succeeds
 // Writes the slot's records as a new record file behind what the target holds; with switchTo, the slot goes
 // on with that file.

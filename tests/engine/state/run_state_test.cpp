@@ -3,6 +3,7 @@
 #include "player/engine/state/run_state.h"
 
 #include <cstdlib>
+#include <functional>
 #include <random>
 #include <sstream>
 
@@ -16,6 +17,7 @@
 #include "player/store/records/record_file.h"
 #include "tests/engine/piece_run.h"
 #include "tests/shell/rehearsed_player.h"
+#include "tests/store/quiet_piece_host.h"
 
 namespace player {
 namespace {
@@ -122,6 +124,43 @@ TEST(RunState, KnowsAnotherPiecesRecords) {
     EXPECT_EQ(run.ResumeChanged(change(3)), ErrorCode::kWrongSize);
     EXPECT_FALSE(RecordSessionIsActive());
     EXPECT_EQ(run.Resume(), ErrorCode::kWrongSize) << "the file stays as it is";
+}
+
+// The old player kept its variables in records of another type: to begin afresh is better than not to open.
+TEST(RunState, VariablesOfAnotherTypeMakeRecordsUnusable) {
+    SavedRun run(kLesson);
+    EXPECT_EQ(run.ResumeChanged([](TaggedItemList& state) {
+        StoreU16(&state.Find(static_cast<uint16_t>(RunStateModule::kVariables))[0], 1);
+    }),
+              ErrorCode::kWrongSize);
+}
+
+// By a program that copies files to and fro, or a teacher who tidies up.
+TEST(RunState, IsSavedWholeWhenTheFileWasReplacedOrDeleted) {
+    SavedRun run(kLesson);
+    SetPieceHost(QuietPieceHost());
+    SetRecordsFile(run.records);
+    std::filesystem::create_directories(run.Path("WINDOWS/TEMP"));
+    run.Run();
+    const std::string file = run.Path("LESSON.REC"), copy = run.Path("COPY");
+    const std::function<void()> replace = [&] {
+        std::filesystem::copy_file(file, copy);
+        std::filesystem::rename(copy, file);
+    };
+    const std::function<void()> remove = [&] { std::filesystem::remove(file); };
+    int n = 10;
+    for (const auto& change : {replace, remove}) {
+        for (int time = 0; time < 2; ++time) {
+            ASSERT_EQ(SaveRecordSession(true), ErrorCode::kOk);
+            change();
+            PieceRun::Assign("n", ++n);
+            ASSERT_EQ(SaveRecordSession(true), ErrorCode::kOk);
+        }
+        ASSERT_EQ(run.Resume(), ErrorCode::kOk);
+        EXPECT_EQ(PieceRun::Value("n"), std::to_string(n));
+        EXPECT_EQ(PieceRun::Value("long"), "a text that needs a record");
+    }
+    SetPieceHost({});
 }
 
 TEST(RunState, AllModulesGoOnWhereTheyWere) {

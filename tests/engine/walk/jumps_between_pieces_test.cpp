@@ -148,16 +148,69 @@ TEST_F(PieceJumps, ADamagedPieceBringsTheOldOneBack) {
     EXPECT_THAT(run.output, HasSubstr("message 15 "));
 }
 
+// Whether its file or its records can't be opened: the old piece goes on as it was, also where nothing of it is saved.
+TEST_F(PieceJumps, LoseNothingWhenTheNextPieceDoesNotOpen) {
+    constexpr std::string_view kLesson = R"(
+variable score = 0
+calculation "Begin"
+    script
+        AppendExtFile("C:\\LOG.TXT", "begin ")
+interaction "Menu"
+    calculation "a" keypress
+        script
+            Resume := 0
+            score := score + 20
+    calculation "d" keypress
+        script
+            JumpFile("DAMAGED")
+    calculation "r" keypress
+        script
+            JumpFileReturn("RECORDS")
+    calculation "x" keypress
+        script
+            AppendExtFile("C:\\LOG.TXT", score ^ " ")
+)";
+    player.Write("c/A/DAMAGED.Q6R", "no piece at all");
+    Make("c/A/RECORDS.Q6R", "piece \"Records\"\n    resumes\n");
+    std::filesystem::create_directories(player.Path("c/WINDOWS/Q6W_DATA/RECORDS.rec/full"));
+    for (const char* settings : {"", "    resumes\n"}) {
+        Make("c/A/FIRST.Q6R", "piece \"First\"\n" + std::string(settings) + std::string(kLesson));
+        Play(
+            "wait 300\ntype axd\nwait 300\ntype xr\nwait 300\ntype axr\nwait 300\ntype d\nwait 300\n"
+            "type x\nwait 300\n");
+    }
+    EXPECT_EQ(player.Read("c/LOG.TXT"), "begin 20 20 40 40 begin 20 20 40 40 ");
+}
+
 TEST_F(PieceJumps, ToADamagedPieceLeaveTheCloseBoxInReach) {
-    const std::string kJump = R"(
+    player.Write("c/A/SECOND.Q6R", "no piece at all");
+    Make("c/A/FIRST.Q6R", R"(
+piece "First"
+decision "For ever"
+    repeat = until_true
+    until = "0"
+    calculation "C"
+        script
+            AppendExtFile("C:\\LOG.TXT", "j")
+            JumpFile("SECOND")
+)");
+    EXPECT_THAT(Play(), testing::StartsWith("jjj"));
+}
+
+// On the other machine for which pieces were made, ":" divided folders.
+TEST_F(PieceJumps, UnderstandPathsWithColons) {
+    Make("c/A/UNITS/SECOND.Q6R",
+         "piece \"Second\"\n    resumes\ncalculation \"C\"\n    script\n        Quit(1)\n");
+    Make("c/A/FIRST.Q6R", First(R"(JumpFile(":UNITS:SECOND", "", ":KEPT"))"));
+    Make("c/A/MENU.Q6R", R"(
+piece "Menu"
 calculation "C"
     script
-        AppendExtFile("C:\\LOG.TXT", "j")
-        JumpFile("SECOND")
-)";
-    player.Write("c/A/SECOND.Q6R", "no piece at all");
-    Make("c/A/FIRST.Q6R", "piece \"First\"" + kJump);
-    EXPECT_THAT(Play(), testing::StartsWith("jjj"));
+        AppendExtFile("C:\\LOG.TXT", ResumeFileName(":KEPT"))
+)");
+    Play();
+    EXPECT_TRUE(player.Has("c/A/KEPT/SECOND.rec"));
+    EXPECT_EQ(Play("wait 100\n", "c/A/MENU.Q6R"), "first SECOND.q6r");
 }
 
 // Who quits on the way can go on there another day, and still comes back to the first piece.

@@ -21,8 +21,7 @@ class Vox : public SoundTest {
                                    drives_.Host("d/MODLETS/VCT16151.DLL"));
     }
     static int Counter(const char* name) {
-        int error = 0;
-        return *static_cast<int*>(platform::Module::Load(kCodec, error).Symbol(name));
+        return *static_cast<int*>(platform::Module::Load(kCodec).Symbol(name));
     }
 };
 

@@ -177,6 +177,35 @@ TEST_F(FilesTest, ReplacingKeepsPermissionsLinksAndProtection) {
     EXPECT_EQ(entries, 2u);  // nothing left behind
 }
 
+// What several people share stays everybody's: its group and owner, and in a folder that takes no new files the file.
+TEST_F(FilesTest, ReplacingKeepsASharedFileShared) {
+    const bool isRoot = geteuid() == 0;
+    constexpr uid_t kSomebody = 65534;
+    const std::string file = drives.Host("d/a");
+    ASSERT_TRUE(WriteText("a", "old"));
+    ASSERT_EQ(chmod(file.c_str(), 0666), 0);
+    if (isRoot) {
+        ASSERT_EQ(chown(file.c_str(), 1234, 4321), 0);
+    }
+    EXPECT_TRUE(WriteText("a", "new"));
+    for (const char* folder : {"", "d"}) ASSERT_EQ(chmod(drives.Host(folder).c_str(), 0555), 0);
+    if (isRoot) {
+        ASSERT_EQ(seteuid(kSomebody), 0);
+    }
+    EXPECT_TRUE(WriteText("a", "a longer text"));
+    EXPECT_TRUE(WriteText("a", "short"));
+    EXPECT_FALSE(WriteText("b", "there is no such file"));
+    if (isRoot) {
+        ASSERT_EQ(seteuid(0), 0);
+    }
+    for (const char* folder : {"", "d"}) ASSERT_EQ(chmod(drives.Host(folder).c_str(), 0755), 0);
+    EXPECT_EQ(TextOf("a"), "short");
+    struct stat status;
+    ASSERT_EQ(stat(file.c_str(), &status), 0);
+    EXPECT_EQ(status.st_uid, isRoot ? 1234 : geteuid());
+    EXPECT_EQ(status.st_gid, isRoot ? 4321 : getegid());
+}
+
 TEST_F(FilesTest, TemporaryFilesAreForTheirUserOnly) {
     auto named = File::NewTemporary(TemporaryFolder(), "untit");
     ASSERT_TRUE(named);

@@ -1,22 +1,21 @@
 #include "platform/system/modules.h"
 
 #include <dlfcn.h>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <zlib.h>
 
 #include "platform/system/paths.h"
 #include "tests/platform/test_drives.h"
 
 using namespace platform;
+using testing::HasSubstr;
 
 TEST(Modules, LoadsASharedObjectByItsPlayerPath) {
     TestDrives drives;
     Dl_info library{};
     ASSERT_NE(dladdr(reinterpret_cast<const void*>(&deflate), &library), 0);
-    int error = -1;
-    Module module = Module::Load(PlayerPath(library.dli_fname), error);
+    Module module = Module::Load(PlayerPath(library.dli_fname));
     ASSERT_TRUE(module);
-    EXPECT_EQ(error, 0);
     EXPECT_EQ(module.Symbol("deflate"), reinterpret_cast<void*>(&deflate));
     EXPECT_EQ(module.Symbol("no such thing"), nullptr);
 }
@@ -24,13 +23,15 @@ TEST(Modules, LoadsASharedObjectByItsPlayerPath) {
 TEST(Modules, TellsWhyThereIsNone) {
     TestDrives drives;
     ASSERT_TRUE(WriteText("D:\\OLD.DLL", "MZ"));
-    int error = 0;
-    EXPECT_FALSE(Module::Load("D:\\OLD.DLL", error));
-    EXPECT_EQ(error, 11);
-    for (const char* path : {"D:\\NONE.DLL", "D:\\", "Q:\\X.DLL", "libz.so.1"}) {
-        EXPECT_FALSE(Module::Load(path, error)) << path;
-        EXPECT_EQ(error, 2) << path;
-    }
+    const auto failure = [](std::string_view path) {
+        std::string why;
+        EXPECT_FALSE(Module::Load(path, &why)) << path;
+        return why;
+    };
+    EXPECT_THAT(failure("D:\\OLD.DLL"), HasSubstr("no library of this machine"));
+    EXPECT_THAT(failure(ProgramPath()), HasSubstr("executable")) << "the system's own words";
+    for (const char* path : {"D:\\NONE.DLL", "D:\\", "Q:\\X.DLL", "libz.so.1"})
+        EXPECT_THAT(failure(path), HasSubstr("no such file")) << path;
 }
 
 TEST(Modules, TheProgramKnowsItsPlace) {

@@ -106,6 +106,15 @@ TEST(OutsideFunctions, EachFailureHasItsMessageAndThePieceGoesOn) {
     }
 }
 
+// For whoever builds one.
+TEST(OutsideFunctions, TheLogSaysWhyALibraryDoesNotLoad) {
+    OutsidePiece piece(Function("F", "L", "", "CUT.DLL"), Script({"F()", "F()"}));
+    piece.Write("c/CUT.DLL", piece.Read("c/TOOLBOX.UCD").substr(0, 2000));
+    piece.Write("c/WINDOWS/Q6W.INI", "[Debug]\r\nShowErrors=yes\r\n");
+    piece.Play("wait 100\n");
+    EXPECT_THAT(piece.Read("c/WINDOWS/Q6W.LOG"), HasSubstr("CUT.DLL cannot be loaded: it is no library"));
+}
+
 TEST(BackDoor, OperationsAnswerAndKeepToTheirBounds) {
     OutsidePiece piece("",
                        "display \"Cover\"\n    covers_frame\n" +

@@ -232,7 +232,7 @@ TEST(RecordFileTest, DamagedHeadersGetTheirCodes) {
         {"check word", put(4, std::string_view("\0", 1)), 5000},
         {"cut by a byte", [](Bytes& file) { file.pop_back(); }, 5000},
         {"the old cross-platform form", put(0, "Copyrigh"), 5013},
-        {"cut in the header", [](Bytes& file) { file.resize(60); }, 5006},
+        {"cut in the header", [](Bytes& file) { file.resize(60); }, 5000},
         {"cut in the outer header", [](Bytes& file) { file.resize(10); }, 5000},
         {"more records than the table holds", put(48, std::string_view("\0\0\0\x10", 4)), 5000},
         {"table behind the end", put(52, "\xFF\xFF\xFF\xFF"), 5000},
@@ -369,7 +369,9 @@ TEST(PackingTest, PacksOnlyWhatGains) {
     EXPECT_EQ(InflateRecord(packed, 999, record), ErrorCode::kRecordDamaged);
     EXPECT_EQ(InflateRecord(packed, 1001, record), ErrorCode::kRecordDamaged);
     EXPECT_EQ(InflateRecord(packed, 0x7FFFFFFF, record), ErrorCode::kRecordDamaged);
-    EXPECT_EQ(InflateRecord(std::span(packed).first(9), 1000, record), ErrorCode::kMemoryFull);
+    EXPECT_EQ(InflateRecord(std::span(packed).first(9), 1000, record), ErrorCode::kRecordDamaged);
+    packed[5] ^= 0xFF;
+    EXPECT_EQ(InflateRecord(packed, 1000, record), ErrorCode::kRecordDamaged);
 }
 
 // --- The store of open files ---
