@@ -58,10 +58,11 @@ NodeId CalledFramework() {
     return page == calls.end() ? 0 : NodeGetParent(page->called);
 }
 
-// A step back from the page that was called returns from there, also while its framework still opens.
+// A step back from the page that was called returns from there, also while its framework still opens. One more, while it
+// closes, does nothing.
 bool GoBack(const HotTextLink& link) {
-    const NodeId opening = CalledFramework();
-    if (opening != 0 && !HistoryHasCall(opening)) return ExitFramework(opening);
+    const NodeId called = CalledFramework();
+    if (called != 0 && !HistoryIsInCall(called)) return ExitFramework(called);
     const HistoryStep step = HistoryBack();
     const NodeId framework = NodeGetParent(step.firstInCall);
     if (BranchDataOf(framework).childIsCalled) return ExitFramework(framework);

@@ -41,6 +41,11 @@ auto LastCall() {
                                 [](const Visit& visit) { return visit.before.has_value(); });
 }
 
+bool HasCall(NodeId container) {
+    const auto call = LastCall();
+    return call != history.visits.rend() && NodeIsAncestor(call->page, container);
+}
+
 // --- The run state ---
 
 constexpr unsigned kBeforeShift = 24, kStoredBeyond = 0xFF;  // a position is stored as one more, 0 is none
@@ -105,15 +110,15 @@ void DropOldest() {
 
 }  // namespace
 
-bool HistoryHasCall(NodeId container) {
-    const auto call = LastCall();
-    return call != history.visits.rend() && NodeIsAncestor(call->page, container);
+bool HistoryIsInCall(NodeId container) {
+    return HasCall(container) && history.position != kBeyondOldest &&
+           history.position >= LastCall().base() - history.visits.begin() - 1;
 }
 
 bool HistoryAdd(NodeId page, NodeId container) {
     std::vector<Visit>& visits = history.visits;
     Visit visit{page};
-    if (container != 0 && !HistoryHasCall(container)) visit.before = history.position;
+    if (container != 0 && !HasCall(container)) visit.before = history.position;
     const bool isNew = visits.empty() || visits.back().page != page || visit.before;
     if (isNew) visits.push_back(visit);
     if (visits.size() > kMostEntries) DropOldest();
@@ -122,7 +127,7 @@ bool HistoryAdd(NodeId page, NodeId container) {
 }
 
 bool HistoryForgetCall(NodeId container) {
-    if (!HistoryHasCall(container)) return false;
+    if (!HasCall(container)) return false;
     const auto first = std::prev(LastCall().base());
     history.position = *first->before;
     history.visits.erase(first, history.visits.end());

@@ -11,7 +11,7 @@ namespace player {
 
 // In a call, `container` is what the called icon hangs on. False when the page is the newest already.
 bool HistoryAdd(NodeId page, NodeId container);
-bool HistoryHasCall(NodeId container);     // the last one that has shown a page is from there
+bool HistoryIsInCall(NodeId container);    // whether the position is at one of its pages
 bool HistoryForgetCall(NodeId container);  // it is over; false when it has shown no page
 NodeId HistoryGetEntry(int32_t n);         // 1 is the newest; 0 when there is none
 int HistoryCount();
