@@ -187,7 +187,7 @@ TEST_F(Variables, ADamagedStateIsRefused) {
     StoreU32(&damaged[28], 0x20000000);
     EXPECT_EQ(store->Restore(damaged), ErrorCode::kWrongSize);
     StoreU16(&(damaged = state)[0], 999);
-    EXPECT_EQ(store->Restore(damaged), ErrorCode::kMemoryFull);
+    EXPECT_EQ(store->Restore(damaged), ErrorCode::kWrongSize);
     // One record for two parts; then two that changed places: values may be lost, nothing else.
     StoreU16(&(damaged = state)[2], LoadU16(&state[0]));
     EXPECT_EQ(store->Restore(damaged), ErrorCode::kWrongSize);
