@@ -97,11 +97,14 @@ void EnterFramework(Plan& plan, NodeId framework, NodeId child) {
     }
 }
 
-// The walk is in the framework's entry pane, or will come back to it from a call.
+// The walk is in the framework's entry pane, or will come back to it from a call. In a response that was called there,
+// such as a button that stays, it is not.
 bool IsOpening(NodeId framework) {
     for (size_t calls = 0; calls <= KernelCallList().size(); ++calls) {
+        const NodeId scope = calls > 0 ? ScopeOf(KernelCallList()[calls - 1].called) : 0;
         const NodeId child = ChildOnPath(framework, PlaceWithin(calls).icon);
-        if (child != 0 && NodeBranchSlot(framework, child) == kEntryPaneList) return true;
+        const bool isInside = child != 0 && (scope == framework || !NodeIsAncestor(scope, framework));
+        if (isInside && NodeBranchSlot(framework, child) == kEntryPaneList) return true;
     }
     return false;
 }

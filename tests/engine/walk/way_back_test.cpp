@@ -382,16 +382,23 @@ TEST(WayBack, LeadsToWhatHadNotBegun) {
     });
 }
 
-TEST(WayBack, LeadsOutOfABookThatALinkHasReachedWhileItOpened) {
-    ExpectEach(
-        {{"",
-          Always("navigate \"Map\" button" + kKey + "\"m\"\n    target = icon \"q\"\n") +
-              "framework \"Book\"\n    list entry\n        wait \"Title\"\n            time = \"1\"\n" +
-              Inside(Inside(
-                  Always("navigate \"Leave\" button" + kKey + "\"x\"\n    destination = exit_framework\n"))) +
-              Inside(Noting("calculation \"p\"") + Noting("calculation \"q\"")),
-          {"wait 200;type m;wait 2000;type x;wait 200"},
-          "qend"}});
+TEST(WayBack, LeadsThroughTheEntryPaneOfABookOnlyWhileItOpens) {
+    const std::string map = Always("navigate \"Map\" button" + kKey + "\"m\"\n    target = icon \"q\"\n"),
+                      leave = Always("navigate \"Leave\" button" + kKey +
+                                     "\"x\"\n    destination = exit_framework\n"),
+                      pages = Noting("calculation \"p\"") + Noting("calculation \"q\"");
+    ExpectEach({
+        {"a link from outside is pressed before the book's buttons are there",
+         map + "framework \"Book\"\n    list entry\n        wait \"Title\"\n            time = \"1\"\n" +
+             Inside(Inside(leave) + pages),
+         {"wait 200;type m;wait 2000;type x;wait 200"},
+         "qend"},
+        {"a link of the course leads into a chapter that was left",
+         "framework \"Course\"\n    list entry\n" + Inside(Inside(Noting("calculation \"o\"") + map)) +
+             "    framework \"Chapter\"\n        list entry\n" + Inside(Inside(Inside(leave) + pages)),
+         {"wait 200;type x;wait 200;type m;wait 200"},
+         "opq"},
+    });
 }
 
 // Each lesson tells whether something shows where it ends.
