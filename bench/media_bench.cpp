@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "bench/children.h"
+#include "tests/test_folders.h"
 #include "tools/piece/piece_maker.h"
 #include "tools/piece/piece_scripts.h"
 
@@ -41,9 +42,8 @@ double Play(int sounds) {
                                        {.compile = piece::CompileScript, .readFile = {}});
     if (!made) std::abort();
     Write("P.Q6R", *made);
-    const auto player = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "q6play";
     const std::string command = "SDL_VIDEODRIVER=dummy SDL_AUDIODRIVER=dummy Q6_HOME='" + kFolder.string() +
-                                "' '" + player.string() + "' 'C:\\P.Q6R'";
+                                "' " + ShellWord(BinariesFolder() + "/q6play") + " 'C:\\P.Q6R'";
     const double before = ProcessorTimeOfChildren();
     if (std::system(command.c_str()) != 0) std::abort();
     return ProcessorTimeOfChildren() - before;

@@ -10,6 +10,7 @@
 #include <string>
 
 #include "bench/children.h"
+#include "tests/test_folders.h"
 #include "tools/piece/piece_maker.h"
 #include "tools/piece/piece_scripts.h"
 
@@ -47,9 +48,8 @@ calculation "End"
                                  {piece::CompileScript, {}});
     if (!made) std::abort();
     std::ofstream(home / "P.Q6R") << std::string(made->begin(), made->end());
-    fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "q6play";
-    std::string command =
-        "SDL_AUDIODRIVER=dummy Q6_HOME='" + home.string() + "' '" + program.string() + "' 'C:\\P.Q6R'";
+    std::string command = "SDL_AUDIODRIVER=dummy Q6_HOME='" + home.string() + "' " +
+                          ShellWord(BinariesFolder() + "/q6play") + " 'C:\\P.Q6R'";
     double before = ProcessorTimeOfChildren(), milliseconds = 0;
     int late = 0;
     if (std::system(command.c_str()) != 0 || !(std::ifstream(home / "TOOK.TXT") >> milliseconds >> late))

@@ -102,7 +102,8 @@ function(q6_samples folder)
         add_custom_command(OUTPUT ${made}/${name}.q6r
             COMMAND ${CMAKE_COMMAND} -E make_directory ${made}
             COMMAND make_piece ${source} ${made}/${name}.q6r
-            DEPENDS make_piece ${source} ${media})
+            DEPENDS make_piece ${source} ${media}
+            VERBATIM)
         list(APPEND pieces ${made}/${name}.q6r)
     endforeach()
     add_custom_target(samples ALL DEPENDS ${pieces})

@@ -1,6 +1,18 @@
 # What makes builds quick: a compiler cache, a fast linker and precompiled headers. The first two are used when the
 # machine has them.
 
+# Ninja cuts the paths that the compiler says it has read at an apostrophe, misses those files and so would build
+# everything anew each time. In a folder such as "Anna's lessons" it is given paths from the build folder on.
+if(PROJECT_SOURCE_DIR MATCHES "'")
+    cmake_path(RELATIVE_PATH PROJECT_SOURCE_DIR BASE_DIRECTORY ${CMAKE_BINARY_DIR} OUTPUT_VARIABLE relative)
+    string(REPLACE " " "\\ " written ${PROJECT_SOURCE_DIR})
+    string(REGEX REPLACE "([][\\.*^$|])" "\\\\\\1" written ${written})
+    file(WRITE ${CMAKE_BINARY_DIR}/generated/read_files.sed "s|${written}/|${relative}/|g\n")
+    foreach(language ASM CXX)
+        list(APPEND CMAKE_${language}_COMPILE_OBJECT "sed -i -f generated/read_files.sed <DEP_FILE>")
+    endforeach()
+endif()
+
 find_program(Q6_CCACHE ccache)
 if(Q6_CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
     # Paths are made relative to the checkout, so that all build folders and a fresh clone share what is cached.

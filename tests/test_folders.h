@@ -9,3 +9,10 @@ inline std::string BinariesFolder() { return std::filesystem::read_symlink("/pro
 
 // tests/data, through a link that the build makes.
 inline std::string TestDataFolder() { return BinariesFolder() + "/../test_data"; }
+
+// A path as one word for the shell; the project may lie in a folder such as "Anna's lessons".
+inline std::string ShellWord(const std::string& path) {
+    std::string word = "'";
+    for (char c : path) word += c == '\'' ? "'\\''" : std::string(1, c);
+    return word + "'";
+}

@@ -96,8 +96,8 @@ class PlayedPiece : public RehearsedPlayer {
     // The same without a rehearsal, for a piece that quits by itself.
     std::string PlayOnRealClock() {
         std::string command = "cd '" + Path("") +
-                              "' && Q6_HOME=c SDL_VIDEODRIVER=dummy SDL_AUDIODRIVER=dummy " + "timeout 60 '" +
-                              program + "' " + kArgument;
+                              "' && Q6_HOME=c SDL_VIDEODRIVER=dummy SDL_AUDIODRIVER=dummy " + "timeout 60 " +
+                              ShellWord(program) + " " + kArgument;
         EXPECT_EQ(std::system(command.c_str()), 0);
         return TakeLog();
     }

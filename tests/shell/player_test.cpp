@@ -137,7 +137,7 @@ TEST_F(PlayerTest, WithoutADisplayItSaysSoButStillHelps) {
     } kCases[] = {{"", 1, "no display"}, {"--help", 0, "Usage: q6play"}};
     for (const auto& [arguments, status, output] : kCases) {
         std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY -u SDL_VIDEODRIVER Q6_HOME='" +
-                              player.Path("c") + "' '" + player.program + "' " + arguments + " >'" +
+                              player.Path("c") + "' " + ShellWord(player.program) + " " + arguments + " >'" +
                               player.Path("output") + "' 2>&1";
         EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), status);
         EXPECT_THAT(player.Read("output"), HasSubstr(output));

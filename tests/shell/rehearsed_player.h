@@ -51,8 +51,8 @@ class RehearsedPlayer {
     };
     Run Play(const std::string& steps, const std::string& arguments = "") const {
         Write("steps.txt", steps);
-        std::string command = "cd '" + folder_ + "' && Q6_HOME=c Q6_REHEARSAL=steps.txt timeout 60 '" +
-                              program + "' " + arguments + " 2>&1";
+        std::string command = "cd '" + folder_ + "' && Q6_HOME=c Q6_REHEARSAL=steps.txt timeout 60 " +
+                              ShellWord(program) + " " + arguments + " 2>&1";
         FILE* pipe = popen(command.c_str(), "r");
         Run run{-1, {}};
         for (int c = fgetc(pipe); c != EOF; c = fgetc(pipe)) run.output.push_back(static_cast<char>(c));

@@ -15,6 +15,7 @@ namespace {
 // What a freed block answers to any operation, as many as the longest interface has.
 template <int count>
 struct DeadObject : DeadObject<count - 1> {
+    using DeadObject<count - 1>::Operation;
     virtual ZelError Operation(std::integral_constant<int, count>) { return ZelError::kDeadObject; }
 
  protected:
@@ -25,11 +26,12 @@ struct DeadObject<0> : IUnknown {
     ZelError QueryInterface(const ZelID&, void**) override { return ZelError::kDeadObject; }
     uint32_t AddRef() override { return static_cast<uint32_t>(ZelError::kDeadObject); }
     uint32_t Release() override { return static_cast<uint32_t>(ZelError::kDeadObject); }
+    virtual ZelError Operation(std::integral_constant<int, 0>) { return ZelError::kDeadObject; }
 
  protected:
     ~DeadObject() = default;
 };
-struct DeadBlock final : DeadObject<45> {};
+struct DeadBlock final : DeadObject<44> {};
 
 }  // namespace
 

@@ -472,7 +472,8 @@ calculation "Fill"
 )");
     Play();
     std::string records = player.Read(kRecords), program = player.program;
-    player.Write("limited", "#!/bin/sh\ntrap '' XFSZ\nulimit -f 32\nexec '" + program + "' \"$@\"\n");
+    player.Write("limited",
+                 "#!/bin/sh\ntrap '' XFSZ\nulimit -f 32\nexec " + ShellWord(program) + " \"$@\"\n");
     std::filesystem::permissions(player.Path("limited"), std::filesystem::perms::owner_all);
     player.program = player.Path("limited");
     EXPECT_NE(Play("wait 500\nkey a\nwait 500\n").find("message 57 "), std::string::npos);
@@ -511,8 +512,8 @@ calculation "Tell"
     for (int round = 0; round < 10; ++round) {
         std::string wait = std::to_string(startUp + 0.1 * (2 + round % 5));
         std::string command = "cd '" + player.Path("") +
-                              "' && Q6_HOME=c Q6_REHEARSAL=steps.txt timeout -s KILL " + wait + " '" +
-                              player.program + "' LESSON.Q6R >/dev/null 2>&1";
+                              "' && Q6_HOME=c Q6_REHEARSAL=steps.txt timeout -s KILL " + wait + " " +
+                              ShellWord(player.program) + " LESSON.Q6R >/dev/null 2>&1";
         EXPECT_NE(std::system(command.c_str()), 0) << "it never ends by itself";
         std::istringstream log(Log());
         int a = 0, b = 0;

@@ -152,7 +152,6 @@ TEST_F(RehearsalTest, AStepWithATimeComesToAPlayerThatIsBusy) {
 }
 
 TEST_F(RehearsalTest, WhatCannotBeDoneEndsTheRunWithStatus3) {
-    ::testing::FLAGS_gtest_death_test_style = "threadsafe";
     const std::pair<const char*, const char*> cases[] = {
         {"dance 1,1", "line 1"},          {"wait soon", "line 1"},
         {"focus away", "line 1"},         {"\nclick 1000,1000", "line 2.*outside"},
