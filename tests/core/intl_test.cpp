@@ -1,6 +1,7 @@
 #include "player/core/intl.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "platform/system/desktop_formats.h"
 #include "player/core/str.h"
@@ -48,22 +49,24 @@ TEST_F(Intl, WhatIsNotSetIsTheDesktops) {
         return std::string{separators.decimal, separators.thousands, separators.list, ' '} +
                FormatShortDate(stamp) + ' ' + FormatLongDate(stamp) + ' ' + FormatTime(stamp, true);
     };
-    setenv("LOCPATH", drives_.Host("").c_str(), 1);
-    for (const char* name : {"de_DE", "en_US"}) {
-        const std::string make = std::string("localedef --no-archive -f ISO-8859-1 -i ") + name + ' ';
-        ASSERT_EQ(std::system((make + drives_.Host(name)).c_str()), 0);
-    }
-    setenv("LC_ALL", "de_DE", 1);
-    EXPECT_EQ(texts(), ",.; 05.02.2000 Saturday, 5 February 2000 13:00:07");
-    Write("sDecimal=.\r\nsShortDate=M/d/yy\r\n");
-    EXPECT_EQ(texts(), ".,, 2/5/00 Saturday, 5 February 2000 13:00:07");
-    Write("");
-    for (const char* name : {"en_US", "C", "none"}) {
-        setenv("LC_ALL", name, 1);
-        EXPECT_EQ(texts(), ".,, 2/5/00 Saturday, February 5, 2000 1:00:07 PM") << name;
-    }
-    unsetenv("LC_ALL");
-    unsetenv("LOCPATH");
+    auto expectAll = [&] {
+        setenv("LOCPATH", drives_.Host("").c_str(), 1);
+        for (const char* name : {"de_DE", "en_US"}) {
+            const std::string make = std::string("localedef --no-archive -f ISO-8859-1 -i ") + name + ' ';
+            ASSERT_EQ(std::system((make + drives_.Host(name)).c_str()), 0);
+        }
+        setenv("LC_ALL", "de_DE", 1);
+        EXPECT_EQ(texts(), ",.; 05.02.2000 Saturday, 5 February 2000 13:00:07");
+        Write("sDecimal=.\r\nsShortDate=M/d/yy\r\n");
+        EXPECT_EQ(texts(), ".,, 2/5/00 Saturday, 5 February 2000 13:00:07");
+        Write("");
+        for (const char* name : {"en_US", "C", "none"}) {
+            setenv("LC_ALL", name, 1);
+            EXPECT_EQ(texts(), ".,, 2/5/00 Saturday, February 5, 2000 1:00:07 PM") << name;
+        }
+    };
+    // In a process of its own, which ends without a look for leaks: the C library never frees what LOCPATH names.
+    EXPECT_EXIT((expectAll(), _exit(HasFailure())), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(Intl, WideSignsOfNumbers) {
