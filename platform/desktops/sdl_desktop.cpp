@@ -505,8 +505,7 @@ void SdlDesktop::TranslateKey(const SDL_KeyboardEvent& key) {
     bool typesText = down && (keyModifiers_ & (KMOD_CTRL | KMOD_ALT | KMOD_GUI)) == 0;
     if (typesText && SDL_IsTextInputActive() == SDL_FALSE) events_.back().text = TextOfKey(virtualKey);
     keyWaitsForText_ = down && SDL_IsTextInputActive() == SDL_TRUE;
-    constexpr int kKorean = 949;
-    keyMayEndSyllable_ |= keyWaitsForText_ && CodePage() == kKorean;
+    keyMayEndSyllable_ |= keyWaitsForText_ && SystemCharSet() == kKoreanCharSet;
 }
 
 bool SdlDesktop::IsKeyLocked(int virtualKey) {

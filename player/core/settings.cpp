@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kSettingsName = 1504;
 constexpr int kWizardSettingsName = 1518;
-constexpr std::string_view kFolders = "Directory";
+constexpr int kFolders = 6796;  // section
 
 std::string settingsPath;
 
@@ -25,9 +25,11 @@ void InitSettingsFile(bool wizard) {
 }
 
 std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue) {
-    if (section != kFolders) return platform::ReadProfile(settingsPath, section, key, defaultValue);
-    std::string folder = platform::ReadProfilePaths(settingsPath, section, key);
-    return folder.empty() ? std::string(defaultValue) : folder;
+    return platform::ReadProfile(settingsPath, section, key, defaultValue);
+}
+
+std::string ReadFolderSetting(std::string_view key) {
+    return platform::ReadProfilePaths(settingsPath, LoadResString(kFolders), key);
 }
 
 std::string ReadPieceSetting(std::string_view piece, std::string_view key) {

@@ -21,7 +21,8 @@ namespace player {
 void InitSettingsFile(bool wizard);
 
 std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue = {});
-// From the section named after a piece: its base name, or the short form that old settings know it by.
+std::string ReadFolderSetting(std::string_view key);  // from the section [Directory]
+// A folder from the section named after a piece: its base name, or the short form that old settings know it by.
 std::string ReadPieceSetting(std::string_view piece, std::string_view key);
 // From the settings that a lesson has brought along in the folder where it lies. The player itself reads only what it
 // needs to find the lesson's files; nothing when these are the player's own settings.

@@ -34,7 +34,7 @@ std::function<std::string()> lessonFolder;
 
 std::string RememberedFolder(FolderSetting setting) {
     if (setting == FolderSetting::kNone) return {};
-    return ReadSetting(LoadResString(kFolderKeys), LoadResString(static_cast<int>(setting), kFolderKeys));
+    return ReadFolderSetting(LoadResString(static_cast<int>(setting), kFolderKeys));
 }
 
 // An empty one stands for the current folder.

@@ -62,11 +62,8 @@ NodeId CalledFramework() {
 // closes, does nothing.
 bool GoBack(const HotTextLink& link) {
     const NodeId called = CalledFramework();
-    if (called != 0 && !HistoryIsInCall(called)) return ExitFramework(called);
-    const HistoryStep step = HistoryBack();
-    const NodeId framework = NodeGetParent(step.firstInCall);
-    if (BranchDataOf(framework).childIsCalled) return ExitFramework(framework);
-    return LeadTo(step.page, link, kNoPageHistory);
+    if (called != 0 && !HistoryStaysInCall(called)) return ExitFramework(called);
+    return LeadTo(HistoryBack(), link, kNoPageHistory);
 }
 
 void RaiseHistoryEvents() {

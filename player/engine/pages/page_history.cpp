@@ -110,9 +110,10 @@ void DropOldest() {
 
 }  // namespace
 
-bool HistoryIsInCall(NodeId container) {
+bool HistoryStaysInCall(NodeId container) {
+    const auto second = LastCall().base();
     return HasCall(container) && history.position != kBeyondOldest &&
-           history.position >= LastCall().base() - history.visits.begin() - 1;
+           history.position >= second - history.visits.begin();
 }
 
 bool HistoryAdd(NodeId page, NodeId container) {
@@ -141,7 +142,7 @@ NodeId HistoryGetEntry(int32_t n) {
 }
 
 // A page that is a framework has led on to a page of its own, and would lead there again.
-HistoryStep HistoryBack() {
+NodeId HistoryBack() {
     Visit left;
     NodeId page = 0;
     do {
@@ -152,8 +153,8 @@ HistoryStep HistoryBack() {
             --history.position;
         }
         page = VisitAtPosition().page;
-    } while (page != 0 && !left.before && NodeIsAncestor(left.page, page));
-    return {page, left.before ? left.page : 0};
+    } while (page != 0 && NodeIsAncestor(left.page, page));
+    return page;
 }
 
 void ClearPageHistory() {

@@ -11,15 +11,11 @@ namespace player {
 
 // In a call, `container` is what the called icon hangs on. False when the page is the newest already.
 bool HistoryAdd(NodeId page, NodeId container);
-bool HistoryIsInCall(NodeId container);    // whether the position is at one of its pages
-bool HistoryForgetCall(NodeId container);  // it is over; false when it has shown no page
-NodeId HistoryGetEntry(int32_t n);         // 1 is the newest; 0 when there is none
+bool HistoryStaysInCall(NodeId container);  // whether a step back leads to another of its pages
+bool HistoryForgetCall(NodeId container);   // it is over; false when it has shown no page
+NodeId HistoryGetEntry(int32_t n);          // 1 is the newest; 0 when there is none
 int HistoryCount();
-struct HistoryStep {
-    NodeId page = 0;         // 0 beyond the oldest
-    NodeId firstInCall = 0;  // what the step leads from, when that is the first page of a call
-};
-HistoryStep HistoryBack();
+NodeId HistoryBack();  // 0 beyond the oldest
 void ClearPageHistory();
 
 void StartPageHistory();  // start-up: hands in its part of the run state

@@ -90,8 +90,8 @@ bool AwaitsSyncPoint(NodeId icon, bool plays) {
 }
 
 void Run(NodeId icon) {
-    if (IconRunStateGet(icon, IconField::kSequence) ==
-        0) {  // a call, or the session's end, came while its script waited
+    // A call, or the session's end, came while its script waited.
+    if (IconRunStateGet(icon, IconField::kSequence) == 0) {
         Begin(icon);
         GiveSequenceNumber(icon);
         Branch(icon);

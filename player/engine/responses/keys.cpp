@@ -37,8 +37,10 @@ void Append(const KeyEvent& record) {
 
 // A held key that the flowline cannot take yet counts once more, and not for as long as it is held.
 void AppendOnce(const KeyEvent& record) {
-    const bool waits = std::ranges::count(queue, record) + std::ranges::count(refused, record) > 0;
-    if (!record.repeat || !waits) Append(record);
+    const auto isIn = [&record](const auto& records) {
+        return std::ranges::find(records, record) != records.end();
+    };
+    if (!record.repeat || (!isIn(queue) && !isIn(refused))) Append(record);
 }
 
 std::optional<KeyEvent> leadByte;  // of a character whose bytes come in two messages

@@ -33,8 +33,14 @@ std::string FolderSetting(const std::string& piece) {
     constexpr int kKey = 9952;
     std::string key = LoadResString(kKey);
     std::string folder = ReadPieceSetting(piece, key);
-    if (folder.empty()) folder = ReadSetting("Directory", key);
+    if (folder.empty()) folder = ReadFolderSetting(key);
     return folder.empty() ? platform::WindowsFolder() + "\\Q6W_DATA" : folder;
+}
+
+void SetRecordsFileExtension(FileSpec& file) {
+    constexpr int kExtension = 1474;
+    // A name that has no room for it stays as it is.
+    static_cast<void>(file.SetExtension(LoadResString(kExtension)));
 }
 
 // Older records of that name give way only to a whole new file.
@@ -99,8 +105,8 @@ ErrorCode FlushRecordsFile() {
     if (!RecordsFileHasNoHandle()) {
         const ErrorCode error = FlushRecordStore(kLearnerSlot);
         const RecordFile* records = GetRecordFile(kLearnerSlot);
-        return error != ErrorCode::kOk || !records || records->file()->IsInPlace() ? error
-                                                                                   : PutInPlaceAgain();
+        const bool isGone = records != nullptr && !records->file()->IsInPlace();
+        return error == ErrorCode::kOk && isGone ? PutInPlaceAgain() : error;
     }
     if (!saveTarget) return ErrorCode::kOk;
     FileSpec file = recordsFile;
@@ -144,17 +150,15 @@ void DropRecord(uint16_t number) {
 
 FileSpec LocateRecordsFile(const FileSpec& piece) {
     FileSpec records = FileSpec::OfFolder(FolderSetting(piece.GetBaseName()));
-    if (records.SetName(piece.GetName()) != ErrorCode::kOk) return {};
-    SetRecordsFileExtension(records);
-    return records;
+    return NameRecordsFile(records, piece) ? records : FileSpec();
 }
 
-void SetRecordsFileExtension(FileSpec& file) {
-    constexpr int kExtension = 1474;
-    // A name that has no room for it stays as it is.
-    static_cast<void>(file.SetExtension(LoadResString(kExtension)));
-    const auto there = platform::GetFileInfo(GetFileSpecFullPath(file));
-    if (there && !file.SameName(FileSpec(there->name))) static_cast<void>(file.SetName(there->name));
+bool NameRecordsFile(FileSpec& records, const FileSpec& piece) {
+    if (records.SetName(piece.GetName()) != ErrorCode::kOk) return false;
+    SetRecordsFileExtension(records);
+    const auto there = platform::GetFileInfo(GetFileSpecFullPath(records));
+    if (there && !records.SameName(FileSpec(there->name))) static_cast<void>(records.SetName(there->name));
+    return true;
 }
 
 void SetRecordsFile(const FileSpec& records) {

@@ -35,8 +35,9 @@ void DropRecord(uint16_t number);  // its number is free again
 // --- Which file ---
 // In the folder that the settings name for the piece, or for all pieces, or in the player's own.
 FileSpec LocateRecordsFile(const FileSpec& piece);
-// A lesson that is opened by a short name, as INTROD~1.Q6R, goes on with the records of its long one.
-void SetRecordsFileExtension(FileSpec& file);
+// After the piece. One that is opened by a short name, as INTROD~1.Q6R, goes on with the records of its long one. False
+// when records cannot have the name.
+bool NameRecordsFile(FileSpec& records, const FileSpec& piece);
 // Of the running piece, also when its session keeps nothing.
 void SetRecordsFile(const FileSpec& records);
 const FileSpec& GetRecordsFile();

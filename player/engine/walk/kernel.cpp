@@ -67,13 +67,14 @@ void LeaveInsteadOfPausing() {
 }
 
 void EnterContainer(NodeId icon) {
-    if (!IsMedia(place.type)) {
+    const bool isMedia = IsMedia(place.type);
+    if (!isMedia) {
         GiveSequenceNumber(icon);
         NoteContainerEntered(icon);
     }
     CallIconExec({.code = kMsgStart, .icon = icon});
     if (!KernelStaysAt(icon)) return;
-    if (IsMedia(place.type)) GiveSequenceNumber(icon);
+    if (isMedia) GiveSequenceNumber(icon);
     place.state = kStateRun;
     CallIconExec({.code = kMsgBranch, .icon = icon});
     LeaveInsteadOfPausing();

@@ -170,7 +170,7 @@ void SaveBeforeJump(const SwitchRequest& request) {
 
 FileSpec RecordsFor(const FileSpec& piece, const SwitchRequest& request) {
     FileSpec records = request.records.GetFolder().empty() ? request.leftRecords : request.records;
-    if (records.SetName(piece.GetName()) == ErrorCode::kOk) SetRecordsFileExtension(records);
+    static_cast<void>(NameRecordsFile(records, piece));  // else it keeps the old one's
     return records;
 }
 

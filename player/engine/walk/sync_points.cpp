@@ -96,7 +96,8 @@ void SyncNoteEntered(NodeId child) { IconRunStateSet(child, IconField::kAvailabl
 SyncAwaited WhatSyncPointAwaits(NodeId child) {
     if (IconRunStateGet(child, IconField::kArmed) == 0 || IconRunStateGet(child, IconField::kAvailable) == 0)
         return SyncAwaited::kNothing;
-    if (IconRunStateGet(child, IconField::kTimesTaken) != 0) return SyncAwaited::kNothing;  // older records
+    // Older records have points that were entered and still count as available.
+    if (IconRunStateGet(child, IconField::kTimesTaken) != 0) return SyncAwaited::kNothing;
     if (WaitsForTime(child)) {
         const Clock* clock = ClockOf(child, ClockOwner::kResponse);
         if (clock == nullptr || clock->timer.held) return SyncAwaited::kNothing;

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kFolderDepth = 5;
 constexpr int kModletFolderText = 7867, kCacheFileText = 7868;
-constexpr int kSectionText = 6796, kCacheFolderText = 6808;
+constexpr int kCacheFolderText = 6808;
 constexpr int kModletMessage = 23, kDuplicateText = 1, kFailureText = 2;
 
 ZelSession* playerSession = nullptr;
@@ -30,7 +30,7 @@ std::string PathIn(std::string_view folder, int nameText) {
 std::string ModletFolder() { return PathIn(platform::ProgramFolder(), kModletFolderText); }
 
 std::string CacheFile() {
-    const std::string folder = ReadSetting(LoadResString(kSectionText), LoadResString(kCacheFolderText));
+    const std::string folder = ReadFolderSetting(LoadResString(kCacheFolderText));
     return PathIn(folder.empty() ? platform::WindowsFolder() : folder, kCacheFileText);
 }
 

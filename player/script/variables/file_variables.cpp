@@ -77,7 +77,7 @@ std::string GetSearchPath() {
     std::string path;
     for (const std::string& part :
          {ItemGetString(WorldNodeDataPtr(kRoot), kSearchPathItem, kItemLengthLimit),
-          ReadPieceSetting(piece, kKey), ReadSetting(kGeneral, kKey), ReadLessonSetting(folder, piece, kKey),
+          ReadPieceSetting(piece, kKey), ReadFolderSetting(kKey), ReadLessonSetting(folder, piece, kKey),
           ReadLessonSetting(folder, kGeneral, kKey)}) {
         if (!path.empty() && !part.empty()) path += ';';
         path += part;
