@@ -51,19 +51,19 @@ bool LeadTo(NodeId page, const HotTextLink& link, uint16_t jumpFlags) {
     return true;
 }
 
-// Of the last page that was called and has not returned; 0 without one.
-NodeId CalledFramework() {
-    const auto calls = std::views::reverse(KernelCallList());
-    const auto page = std::ranges::find_if(calls, NodeIsInBranch, &CallListEntry::called);
-    return page == calls.end() ? 0 : NodeGetParent(page->called);
-}
-
-// A step back from the page that was called returns from there, also while its framework still opens. One more, while it
-// closes, does nothing.
+// A step back from the page that was called returns from there, also while its framework still opens. One more, while
+// it closes, does nothing. From the first page of a book in a response it leads to the page before. The button for this
+// link is a response, too, but has shown no page.
 bool GoBack(const HotTextLink& link) {
-    const NodeId called = CalledFramework();
-    if (called != 0 && !HistoryStaysInCall(called)) return ExitFramework(called);
-    return LeadTo(HistoryBack(), link, kNoPageHistory);
+    for (const CallListEntry& call : std::views::reverse(KernelCallList())) {
+        if (NodeIsInBranch(call.called)) {
+            const NodeId page = HistoryBack({call.history.newest, kNoPage});
+            return page != 0 ? LeadTo(page, link, kNoPageHistory) : ExitFramework(NodeGetParent(call.called));
+        }
+        if (GetHistoryMark().position > call.history.newest)
+            return LeadTo(HistoryBack(call.history), link, kNoPageHistory);
+    }
+    return LeadTo(HistoryBack(kNoCall), link, kNoPageHistory);
 }
 
 void RaiseHistoryEvents() {
@@ -101,16 +101,15 @@ void NavigateToPage(NodeId page, bool calls, uint16_t jumpFlags) {
 
 void NotePageShown(NodeId page, uint16_t jumpFlags) {
     const std::vector<CallListEntry>& calls = KernelCallList();
-    const NodeId calledFrom = calls.empty() ? 0 : NodeGetParent(calls.back().called);
-    const NodeId container = NodeIsAncestor(page, calledFrom) ? calledFrom : 0;
-    const bool isRecorded = (jumpFlags & kNoPageHistory) == 0 && HistoryAdd(page, container);
+    const HistoryMark call = calls.empty() ? kNoCall : calls.back().history;
+    const bool isRecorded = (jumpFlags & kNoPageHistory) == 0 && HistoryAdd(page, call);
     RaiseEvent(EngineEvent::kPageShown);
     RaiseHistoryEvents();
     if (isRecorded) RefreshRecentPages();
 }
 
-void ForgetPagesOfCall(NodeId called) {
-    if (!HistoryForgetCall(NodeGetParent(called))) return;
+void ForgetPagesSince(const HistoryMark& call) {
+    if (!HistoryCutBack(call)) return;
     RaiseHistoryEvents();
     RefreshRecentPages();
 }

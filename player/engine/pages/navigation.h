@@ -3,6 +3,7 @@
 #pragma once
 
 #include "player/engine/walk/executors.h"
+#include "player/engine/walk/kernel.h"
 #include "player/text/search/hyperlinks.h"
 
 namespace player {
@@ -14,6 +15,6 @@ void NavigateToPage(NodeId page, bool calls, uint16_t jumpFlags);  // those that
 void NotePageShown(NodeId page, uint16_t jumpFlags);  // the walk has arrived there
 // A call is over. The pages that were shown in it leave the history: a step back to one would be a jump, from which
 // its framework no longer returns.
-void ForgetPagesOfCall(NodeId called);
+void ForgetPagesSince(const HistoryMark& call);
 
 }  // namespace player

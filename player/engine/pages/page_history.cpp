@@ -1,12 +1,13 @@
 // Its part of the run state:
 //
-//     block   u32 0, u32 size of the record, u16 count, u16 most entries, u16 position, u16 record
-//     record  u32 for each place, the oldest first: the page, and in the high byte what is known of a call
+//     block   u32 0, u32 size of the record, u16 count, u16 most entries, u16 place of the position, u16 record
+//     record  u32 page for each place, the oldest first
+//
+// In the next session the newest page has the number 0.
 #include "player/engine/pages/page_history.h"
 
 #include <algorithm>
 #include <utility>
-#include <vector>
 
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
@@ -16,52 +17,20 @@ namespace player {
 
 namespace {
 
-constexpr uint16_t kMostEntries = 100;
+constexpr int kMostEntries = 100;
 constexpr uint32_t kRecordSize = kMostEntries * sizeof(NodeId);
-constexpr uint16_t kBeyondOldest = 0xFFFF;
-
-struct Visit {
-    NodeId page = 0;
-    std::optional<uint16_t> before = {};  // of the first page of a call: where the position stood
-};
+// Older players marked the first page of a call above these bits. Their calls do not know where the history stood, so
+// that what they had shown is forgotten.
+constexpr NodeId kLargestPage = 0xFFFFFF;
 
 struct PageHistory {
-    std::vector<Visit> visits;
-    uint16_t position = 0;
+    std::vector<NodeId> pages;
+    int32_t newest = 0;    // the number of the last one
+    int32_t position = 0;  // the number of the one that shows
     uint16_t record = 0;
 } history;
 
-Visit VisitAtPosition() {
-    return history.position < history.visits.size() ? history.visits[history.position] : Visit{};
-}
-
-// The last call that has shown a page.
-auto LastCall() {
-    return std::ranges::find_if(history.visits.rbegin(), history.visits.rend(),
-                                [](const Visit& visit) { return visit.before.has_value(); });
-}
-
-bool HasCall(NodeId container) {
-    const auto call = LastCall();
-    return call != history.visits.rend() && NodeIsAncestor(call->page, container);
-}
-
-// --- The run state ---
-
-constexpr unsigned kBeforeShift = 24, kStoredBeyond = 0xFF;  // a position is stored as one more, 0 is none
-
-uint32_t Stored(const Visit& visit) {
-    const unsigned before = visit.before ? std::min(*visit.before + 1u, kStoredBeyond) : 0;
-    return visit.page | before << kBeforeShift;
-}
-
-Visit VisitOf(uint32_t stored) {
-    Visit visit{stored & ((1u << kBeforeShift) - 1)};
-    const unsigned before = stored >> kBeforeShift;
-    if (before != 0)
-        visit.before = before == kStoredBeyond ? kBeyondOldest : static_cast<uint16_t>(before - 1);
-    return visit;
-}
+NodeId PageOf(int32_t number) { return HistoryGetEntry(history.newest - number + 1); }
 
 ErrorCode StartNew(bool) {
     history = {};
@@ -75,91 +44,75 @@ ErrorCode Restore(std::span<const uint8_t> block) {
     reader.Skip(2 * sizeof(uint32_t));
     size_t count = reader.U16();
     reader.Skip(sizeof(uint16_t));
-    history.position = reader.U16();
+    const int place = reader.I16();
     history.record = reader.U16();
     if (history.record == 0) return StartNew(false);
     std::optional<Bytes> stored = LoadRecordsRecord(history.record);
     if (!stored || count > kMostEntries || stored->size() < count * sizeof(NodeId))
         return ErrorCode::kWrongSize;
-    for (ByteReader visits(*stored); count > 0; --count) history.visits.push_back(VisitOf(visits.U32()));
+    for (ByteReader pages(*stored); count > 0; --count) {
+        const NodeId page = pages.U32();
+        if (page > kLargestPage) break;
+        history.pages.push_back(page);
+    }
+    history.position = std::min(place + 1 - HistoryCount(), 0);
     return ErrorCode::kOk;
 }
 
 ErrorCode Save(std::span<uint8_t> block) {
-    ByteWriter head, visits;
+    ByteWriter head, pages;
     head.U32(0);
     head.U32(kRecordSize);
-    for (uint16_t word :
-         {static_cast<uint16_t>(history.visits.size()), kMostEntries, history.position, history.record})
-        head.U16(word);
+    for (int word : {HistoryCount(), kMostEntries, history.position - history.newest + HistoryCount() - 1,
+                     int{history.record}})
+        head.U16(static_cast<uint16_t>(word));
     std::ranges::copy(head.bytes(), block.begin());
-    for (const Visit& visit : history.visits) visits.U32(Stored(visit));
-    visits.Zeros(kRecordSize - visits.size());
-    return WriteRecord(history.record, visits.Take());
-}
-
-// What is behind it moves down. A call goes on to begin with the oldest page that is left of it.
-void DropOldest() {
-    std::vector<Visit>& visits = history.visits;
-    if (visits[0].before && !visits[1].before) visits[1].before = kBeyondOldest;
-    visits.erase(visits.begin());
-    for (Visit& visit : visits) {
-        if (visit.before && *visit.before != kBeyondOldest) --*visit.before;
-    }
+    for (NodeId page : history.pages) pages.U32(page);
+    pages.Zeros(kRecordSize - pages.size());
+    return WriteRecord(history.record, pages.Take());
 }
 
 }  // namespace
 
-bool HistoryStaysInCall(NodeId container) {
-    const auto second = LastCall().base();
-    return HasCall(container) && history.position != kBeyondOldest &&
-           history.position >= second - history.visits.begin();
-}
+HistoryMark GetHistoryMark() { return {history.newest, history.position}; }
 
-bool HistoryAdd(NodeId page, NodeId container) {
-    std::vector<Visit>& visits = history.visits;
-    Visit visit{page};
-    if (container != 0 && !HasCall(container)) visit.before = history.position;
-    const bool isNew = visits.empty() || visits.back().page != page || visit.before;
-    if (isNew) visits.push_back(visit);
-    if (visits.size() > kMostEntries) DropOldest();
-    history.position = static_cast<uint16_t>(visits.size() - 1);
+bool HistoryAdd(NodeId page, const HistoryMark& call) {
+    const bool isNew = history.newest == call.newest || HistoryGetEntry(1) != page;
+    if (isNew) {
+        history.pages.push_back(page);
+        ++history.newest;
+    }
+    if (HistoryCount() > kMostEntries) history.pages.erase(history.pages.begin());
+    history.position = history.newest;
     return isNew;
 }
 
-bool HistoryForgetCall(NodeId container) {
-    if (!HasCall(container)) return false;
-    const auto first = std::prev(LastCall().base());
-    history.position = *first->before;
-    history.visits.erase(first, history.visits.end());
-    return true;
-}
-
-int HistoryCount() { return static_cast<int>(history.visits.size()); }
-
-NodeId HistoryGetEntry(int32_t n) {
-    return n >= 1 && n <= HistoryCount() ? (history.visits.end() - n)->page : 0;
-}
-
 // A page that is a framework has led on to a page of its own, and would lead there again.
-NodeId HistoryBack() {
-    Visit left;
-    NodeId page = 0;
-    do {
-        left = VisitAtPosition();
-        if (left.before) {
-            history.position = *left.before;
-        } else if (history.position != kBeyondOldest) {
-            --history.position;
-        }
-        page = VisitAtPosition().page;
-    } while (page != 0 && NodeIsAncestor(left.page, page));
+NodeId HistoryBack(const HistoryMark& call) {
+    int32_t number = history.position - 1;
+    while (number > call.newest && NodeIsAncestor(PageOf(number + 1), PageOf(number))) --number;
+    if (number <= call.newest) number = call.position;
+    const NodeId page = PageOf(number);
+    if (page != 0) history.position = number;
     return page;
 }
 
+bool HistoryCutBack(const HistoryMark& call) {
+    const int32_t added = history.newest - call.newest;
+    if (added <= 0) return false;
+    history.pages.resize(static_cast<size_t>(std::max(HistoryCount() - added, 0)));
+    history.newest = call.newest;
+    history.position = call.position;
+    return true;
+}
+
+int HistoryCount() { return static_cast<int>(history.pages.size()); }
+
+NodeId HistoryGetEntry(int32_t n) { return n >= 1 && n <= HistoryCount() ? *(history.pages.end() - n) : 0; }
+
 void ClearPageHistory() {
-    history.visits.clear();
-    history.position = 0;
+    history.pages.clear();
+    history.position = history.newest;
 }
 
 void StartPageHistory() {

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "player/engine/pages/navigation.h"
+#include "player/engine/pages/page_history.h"
 #include "player/engine/presentation/presentation.h"
 #include "player/engine/presentation/sequences.h"
 #include "player/engine/responses/cursor_areas.h"
@@ -60,7 +61,7 @@ CallListEntry TakeLastCall() {
     const CallListEntry call = kernel.calls.back();
     kernel.calls.pop_back();
     NoteCallOf(call.called);
-    ForgetPagesOfCall(call.called);
+    ForgetPagesSince(call.history);
     if (NodeIsValid(call.interaction)) {
         ChangeBranchData(call.interaction).value = call.interactionValue;
         RaiseEvent(EngineEvent::kInteraction);
@@ -130,6 +131,7 @@ void PushCall(NodeId called) {
     // The drawing that paused it ends while the walk is away.
     if (call.caller.state == kStatePaused) call.caller.state = kStateRun;
     call.called = called;
+    call.history = GetHistoryMark();
     if (NodeParentIsType4(called)) {
         call.interaction = NodeGetParent(called);
         call.interactionValue = BranchDataOf(call.interaction).value;

@@ -127,8 +127,6 @@ void RecordDisplayInContainer(NodeId container, NodeId icon) {
     int level = EraseLevel(icon);
     if (NodeId child = ChildOnPath(container, icon); child != 0) level = std::min(level, EraseLevel(child));
     AddContainerEraseEntry(container, number, level);
-    if (const NodeId parent = NodeGetParent(icon); parent != container)
-        AddContainerEraseEntry(parent, number, kLevelNever);  // it is no longer that one's
 }
 
 void AddContainerEraseEntry(NodeId container, unsigned sequence, int level) {

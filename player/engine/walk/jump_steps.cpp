@@ -56,6 +56,11 @@ void PassThrough(NodeId icon, NodeId child, NodeId common, uint16_t flags) {
             break;
         case kMapIcon:
         case kMentorixIcon: PassMap(child, flags); break;
+        case kMovieIcon:
+        case kSoundIcon:
+            if (GetIconSequence(icon) == 0)
+                GiveSequenceNumber(icon);  // else it would begin after the sync point
+            break;
         default: break;
     }
     MarkIfWatched(icon);
@@ -78,6 +83,7 @@ void HandOverDisplay(NodeId icon, NodeId target, bool erases) {
         EraseSequenceRange(number, CurrentSequenceNumber());
     } else if (number != 0) {
         RecordDisplayInContainer(container, icon);
+        AddContainerEraseEntry(parent, number, kLevelNever);  // it is no longer that one's
         // What the jump will display is no part of it, and lasts as long as the branch in which the walk goes on.
         AddContainerEraseEntry(container, CurrentSequenceNumber(),
                                EraseLevel(ChildOnPath(container, target)));

@@ -104,11 +104,16 @@ struct KernelPlace {
     NodeId lastInteraction = 0;
     NodeId lastFramework = 0;
 };
+struct HistoryMark {  // where the page history stands (page_history.h)
+    int32_t newest = 0;
+    int32_t position = 0;
+};
 struct CallListEntry {
     KernelPlace caller;
     NodeId interaction = 0;       // the called icon's parent, when that is an interaction,
     NodeId interactionValue = 0;  // and the response that it had selected
     NodeId called = 0;
+    HistoryMark history;  // before the call
 };
 const std::vector<CallListEntry>& KernelCallList();  // the newest call last
 NodeId GetCalledFrom(NodeId icon);

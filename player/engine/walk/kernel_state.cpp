@@ -2,7 +2,8 @@
 //
 //      0  u32 0, request { u16 kind, u32 icon, u32 0, u32 0 }
 //     18  icon log: u16 depth, u16 position, u16 wrapped, u16 record with 101 icons
-//     26  u32 0, u16 record of the calls: one item of 34 bytes for each, by depth
+//     26  u32 0, u16 record of the calls: one item of 34 bytes for each, by depth, and one, which older records lack,
+//         of { i32 newest, i32 position } of the page history before each call, counted from its newest page
 //     32  u16 automatic save, u16 repeat key armed, u16 repeat key taken, u16 resume icon
 //     40  navigation: u32 from, u32 to, u16 navigating
 //     50  u16 all interactions tracked
@@ -10,6 +11,7 @@
 #include <algorithm>
 
 #include "player/core/item_list.h"
+#include "player/engine/pages/page_history.h"
 #include "player/engine/responses/keys.h"
 #include "player/engine/state/records_file.h"
 #include "player/engine/state/run_state.h"
@@ -27,6 +29,7 @@ namespace {
 constexpr size_t kBlockSize = 74;
 constexpr size_t kRequestSize = 14;
 constexpr size_t kCallSize = 34;
+constexpr uint16_t kHistoryItem = 0xFFFF;
 
 // --- Codec ---
 
@@ -54,6 +57,8 @@ KernelPlace ReadPlace(ByteReader& reader) {
 
 ErrorCode StoreCalls() {
     TaggedItemList list;
+    ByteWriter history;
+    const int32_t newest = GetHistoryMark().newest;
     uint16_t depth = 0;
     for (const CallListEntry& call : kernel.calls) {
         ByteWriter item;
@@ -62,7 +67,10 @@ ErrorCode StoreCalls() {
         item.U32(call.interactionValue);
         item.U32(call.called);
         if (!ItemSet(list, ++depth, item.bytes(), true)) return ErrorCode::kMemoryFull;
+        history.I32(call.history.newest - newest);
+        history.I32(call.history.position - newest);
     }
+    ItemSet(list, kHistoryItem, history.bytes(), true);
     return WriteRecord(kernel.callRecord, list.bytes());
 }
 
@@ -80,6 +88,9 @@ std::vector<CallListEntry> ReadCallList(Bytes bytes) {
         calls.push_back(call);
         return true;
     });
+    ByteReader history(std::as_const(list).Find(kHistoryItem));
+    auto number = [&history] { return std::clamp(history.I32(), kNoPage, 0); };
+    for (CallListEntry& call : calls) call.history = {number(), number()};
     return calls;
 }
 

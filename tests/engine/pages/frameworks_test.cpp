@@ -75,6 +75,24 @@ TEST(Frameworks, StepBackPastTheGlossaryAsIfItHadNeverBeenOpened) {
     EXPECT_EQ(piece.Play(Keys("nnblblmcbn")), "1;2;3;2;g1;g1;g2;1;2;");
 }
 
+TEST(Frameworks, StepBackWithinTheCallThatShowsThemAlsoInTheNextSession) {
+    std::string book = Book("    resumes\n", 2);
+    book.insert(
+        book.find("    list exit"),
+        "            navigate \"look up\"" + TakenBy('l') +
+            "                calls\n                target = icon \"Chapter\"\n" +
+            "            navigate \"more help\"" + TakenBy('m') +
+            "                target = icon \"h2\"\n            calculation \"forget\"" + TakenBy('f') +
+            "                script\n                    PurgePageHistory()\n            map \"Help\"" +
+            TakenBy('q') + "                framework \"Topics\"\n" + Noting(5, "h1", "\"h1\"") +
+            Noting(5, "h2", "\"h2\""));
+    const std::string glossary = "framework \"Glossary\"\n    framework \"Chapter\"\n";
+    PlayedPiece piece(book + glossary + Noting(2, "c1", "\"c1\""));
+    EXPECT_EQ(piece.Play(Keys("fqb")), "1;h1;") << "nothing was before it";
+    EXPECT_EQ(piece.Play(Keys("nlqmb")), "2;c1;h1;h2;h1;");
+    EXPECT_EQ(piece.Play(Keys("bbn")), "c1;1;") << "the second step returns";
+}
+
 TEST(Frameworks, EraseThePageThatWasLeftAlsoInTheNextSession) {
     std::string book = Book("    resumes\n", 0);
     book.insert(book.find("    list exit"),

@@ -180,6 +180,11 @@ TEST(WayBack, LeadsToTheNarration) {
              point("q", R"(sync_condition = "MediaPosition@\"Film\" > 2")"),
          {"wait 700", "wait 5000"},
          "pqend"},
+        {"a jump into the last point of a sound that has not played",
+         "calculation \"Skip\"\n    script\n        GoTo(IconID@\"u\")\n" + sound + point("t", byTime) +
+             point("u", byTime),
+         {"wait 5000"},
+         "uend"},
     });
 }
 
@@ -499,6 +504,16 @@ TEST(WayBack, FindsThePictureAsItWas) {
              Inside(widthOf("Start") + widthOf("Then")),
          {"wait 200;type r;wait 200;type n;wait 200;type n;wait 200"},
          "gone;gone;"},
+        {"a hint on a page that a button of the same bar begins again",
+         "framework \"Book\"\n    list entry\n" +
+             Inside(Inside(Always("display \"Hint\" button" + kKey + "\"h\"\n    erased = at_next_branch" +
+                                  red + "calculation \"Again\" button" + kKey +
+                                  "\"a\"\n    erased = at_next_branch\n" +
+                                  "    script\n        GoTo(IconID@\"Start\")\n"))) +
+             "    map \"Page\"\n" +
+             Inside(Inside("calculation \"Start\"\nwait \"\"\n    ends_by_key\n" + widthOf("Hint"))),
+         {"wait 200;type h;wait 200;type a;wait 200;type x;wait 200"},
+         "gone;"},
         {"a picture that a button leaves on the page to which it leads, after Help",
          Always("display \"Help\" button" + kKey + "\"h\"" + red + "map \"Go\" button" + kKey +
                 "\"g\"\n    erased = on_exit\n" +
