@@ -121,14 +121,16 @@ void LetWalkRestBeforePress() {
     static uint32_t worked = 0;           // milliseconds in vain
     auto isAtWork = [] { return !PlayerIsQuitting() && (KernelIsBusy() || KeyIsWaiting()); };
     Message message;
-    while (isAtWork() && worked < kPatience && PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep) &&
-           IsPressOrRelease(message)) {
+    auto messageWaits = [&message] { return PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep); };
+    bool rests = true;
+    while (isAtWork() && worked < kPatience && messageWaits() && IsPressOrRelease(message)) {
         const uint32_t start = ClockMs();
-        const bool rests = ExecIdleStep(kAllTasks);
+        rests = ExecIdleStep(kAllTasks);
         worked += std::min(ClockMs() - start, kLongestStep);
         if (rests) break;
     }
     if (!KernelIsBusy()) worked = 0;
+    if (!rests && !messageWaits()) KickIdleTimer();  // a script that waits has taken the press
 }
 
 }  // namespace

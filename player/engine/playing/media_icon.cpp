@@ -94,6 +94,8 @@ void Run(NodeId icon) {
     if (IconRunStateGet(icon, IconField::kSequence) == 0) {
         Begin(icon);
         GiveSequenceNumber(icon);
+        // What the call has shown goes now, and the movie stays.
+        AddContainerEraseEntry(icon, GetIconSequence(icon), kLevelNever);
         Branch(icon);
     }
     const bool awaitsSyncPoint = AwaitsSyncPoint(icon, MediaOf(icon).isPlaying(icon));

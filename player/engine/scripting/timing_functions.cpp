@@ -22,19 +22,21 @@ ScriptValue SyncPoint(const CallArguments& arguments) {
     if (when == 2 && type == kInteractionIcon) mode = kMeasureFromExit;
     StartPerfTiming(mode, icon);
     bool isDone = (type >= kInteractionIcon && type <= kCalculationIcon) || type == kMentorixIcon;
-    if (mode == kMeasureFromStart && isDone) StopPerfTiming(mode, type, icon);
+    if ((mode == kMeasureFromStart && isDone) || KernelHasLeftScript()) StopPerfTiming(mode, type, icon);
     return 0;
 }
 
 ScriptValue SyncWait(const CallArguments& arguments) {
     constexpr uint32_t kLongestNap = 10;
     double seconds = arguments.Real(0);
-    if (PerfTimeoutReached(seconds)) return 0;
+    // Where the walk has already gone, the rest of the script is not to hold it up.
+    if (KernelHasLeftScript() || PerfTimeoutReached(seconds)) return 0;
     NodeId icon = KernelCurrentIcon();
     KernelBeginSyncWait();
     while (!PerfTimeoutReached(seconds) && KernelStaysAt(icon) && !PlayerIsQuitting()) {
         if (!IdleWithinScript(kAllTasks, kLongestNap)) break;
     }
+    if (!KernelStaysAt(icon)) KernelNoteScriptLeft();
     KernelEndSyncWait();
     return 0;
 }

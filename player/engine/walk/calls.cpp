@@ -151,6 +151,7 @@ void CallIcon(NodeId icon, bool countsTry) {
 }
 
 bool CallReturn(NodeId icon) {
+    const ExecRequest request = kernel.calls.empty() ? ExecRequest() : kernel.calls.back().request;
     if (!PopCall(icon)) return false;
     NodeId caller = KernelCurrentIcon();
     SendJumpMessages(icon, caller);
@@ -158,6 +159,7 @@ bool CallReturn(NodeId icon) {
     if (KernelCurrentType() == kInteractionIcon) NoteContainerEntered(caller);
     TellOfReturn(kernel.place);
     RunPendingTriggers();
+    if (request.kind != ExecRequestKind::kNone) PostExecRequest(request);
     return true;
 }
 

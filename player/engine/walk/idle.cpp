@@ -100,10 +100,12 @@ bool InputIsWaiting() {
 bool ExecIdleStep(uint16_t taskClasses) { return IdleStep(taskClasses, 0); }
 
 void ExecIdleLoop(uint16_t taskClasses) {
+    KillTimer(GetMainWindow(), kIdleTimer);  // on a slow display a short one would come before the first step
     Message message;
     while (!PlayerIsQuitting() && !PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep)) {
         if (ExecIdleStep(taskClasses)) return;
     }
+    SetAlarm();  // the message may open a menu, during which only the alarm lets tasks go on
 }
 
 bool IdleWithinScript(uint16_t taskClasses, uint32_t longestSleep) {

@@ -18,6 +18,7 @@
 #include "player/engine/walk/jumps.h"
 #include "player/engine/walk/kernel_data.h"
 #include "player/engine/walk/step_plan.h"
+#include "player/script/language/interpreter.h"
 #include "player/script/language/property_value.h"
 
 namespace player {
@@ -204,12 +205,20 @@ bool ExecKernelStep() {
     // An icon that has been entered runs first: what interrupts it then finds it whole.
     if (place.state != kStateRun && TriggersArePending()) RunPendingTriggers();
     if (CarryOutRequest()) return false;
+    kernel.leftScript = 0;
     bool idle = Act();
     return !CarryOutRequest() && idle;
 }
 
 void PostExecRequest(ExecRequest request) {
-    if (kernel.request.kind == ExecRequestKind::kNone) kernel.request = std::move(request);
+    ExecRequest* place = &kernel.request;
+    if (KernelHasLeftScript()) {
+        auto callerIcon = [](const CallListEntry& call) { return call.caller.icon; };
+        const auto call = std::ranges::find(kernel.calls, kernel.leftScript, callerIcon);
+        if (call == kernel.calls.end()) return;
+        place = &call->request;
+    }
+    if (place->kind == ExecRequestKind::kNone) *place = std::move(request);
 }
 
 void PostSaveRequest() { kernel.saveRequested = true; }
@@ -263,6 +272,8 @@ void KernelPause() { place.state = kStatePaused; }
 bool KernelResume() { return EndState(place, kStatePaused, kStateRun); }
 void KernelBeginSyncWait() { place.state = kStateSyncWait; }
 bool KernelEndSyncWait() { return EndState(place, kStateSyncWait, kStateRun); }
+void KernelNoteScriptLeft() { kernel.leftScript = GetEvalIcon(); }
+bool KernelHasLeftScript() { return kernel.leftScript != 0 && kernel.leftScript == GetEvalIcon(); }
 
 bool KernelReturnTo(NodeId icon, EngineState state) {
     return std::ranges::any_of(kernel.calls, [=](CallListEntry& call) {

@@ -39,7 +39,8 @@ enum EngineState : uint16_t {
 // True when there is nothing to do now: the piece waits, is paused or has ended.
 bool ExecKernelStep();
 
-// --- Requests; of several that are posted in one step the first one counts ---
+// --- Requests; of several that are posted in one step the first one counts. When the walk has left a script that waited,
+// what it asks for afterwards is carried out once the walk returns, and forgotten if it never does. ---
 enum class ExecRequestKind : uint16_t { kNone = 0, kJump = 1, kRestart = 3, kCall = 5 };
 struct ExecRequest {
     ExecRequestKind kind = ExecRequestKind::kNone;
@@ -66,6 +67,9 @@ void KernelPause();  // by a script: kStatePaused
 bool KernelResume();
 void KernelBeginSyncWait();
 bool KernelEndSyncWait();
+// The running script has waited, and meanwhile the walk went elsewhere. The rest of it runs before the next step.
+void KernelNoteScriptLeft();
+bool KernelHasLeftScript();
 // After a script of the current icon: it may have waited, and meanwhile the walk went elsewhere, or begins the icon anew.
 bool KernelStaysAt(NodeId icon);
 // The call that has interrupted this icon's waiting script is to return to this state; false when there is none.
@@ -114,6 +118,7 @@ struct CallListEntry {
     NodeId interactionValue = 0;  // and the response that it had selected
     NodeId called = 0;
     HistoryMark history;  // before the call
+    ExecRequest request;  // of a script that the call has interrupted
 };
 const std::vector<CallListEntry>& KernelCallList();  // the newest call last
 NodeId GetCalledFrom(NodeId icon);

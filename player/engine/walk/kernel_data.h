@@ -24,6 +24,7 @@ struct KernelData {
     KernelPlace place;
     NodeId lastCurrent = 0;
     ExecRequest request;
+    NodeId leftScript = 0;  // the icon of KernelHasLeftScript
     bool saveRequested = false;
     bool paused = false;
     bool stopped = false;

@@ -2,8 +2,9 @@
 //
 //      0  u32 0, request { u16 kind, u32 icon, u32 0, u32 0 }
 //     18  icon log: u16 depth, u16 position, u16 wrapped, u16 record with 101 icons
-//     26  u32 0, u16 record of the calls: one item of 34 bytes for each, by depth, and one, which older records lack,
-//         of { i32 newest, i32 position } of the page history before each call, counted from its newest page
+//     26  u32 0, u16 record of the calls: one item of 34 bytes for each, by depth; with four more, its caller jumps to
+//         that icon when the call returns. One item, which older records lack, has { i32 newest, i32 position } of the
+//         page history before each call, counted from its newest page
 //     32  u16 automatic save, u16 repeat key armed, u16 repeat key taken, u16 resume icon
 //     40  navigation: u32 from, u32 to, u16 navigating
 //     50  u16 all interactions tracked
@@ -66,6 +67,7 @@ ErrorCode StoreCalls() {
         item.U32(call.interaction);
         item.U32(call.interactionValue);
         item.U32(call.called);
+        if (call.request.kind == ExecRequestKind::kJump) item.U32(call.request.icon);
         if (!ItemSet(list, ++depth, item.bytes(), true)) return ErrorCode::kMemoryFull;
         history.I32(call.history.newest - newest);
         history.I32(call.history.position - newest);
@@ -77,14 +79,16 @@ ErrorCode StoreCalls() {
 std::vector<CallListEntry> ReadCallList(Bytes bytes) {
     std::vector<CallListEntry> calls;
     TaggedItemList list(std::move(bytes));
-    ItemListForEach(std::as_const(list), [&calls](uint16_t, std::span<const uint8_t> data) {
-        if (data.size() != kCallSize) return false;
+    ItemListForEach(std::as_const(list), [&calls](uint16_t id, std::span<const uint8_t> data) {
+        if (id == kHistoryItem || data.size() < kCallSize) return false;
         ByteReader item(data);
         CallListEntry call;
         call.caller = ReadPlace(item);
         call.interaction = item.U32();
         call.interactionValue = item.U32();
         call.called = item.U32();
+        if (const NodeId target = item.U32(); target != 0)
+            call.request = {ExecRequestKind::kJump, target, {}};
         calls.push_back(call);
         return true;
     });

@@ -346,6 +346,44 @@ TEST(WayBack, LeadsToTheRestOfAScriptThatWaits) {
     });
 }
 
+// A press while a script waits comes first: the rest of the script does not hold it up, nor lead elsewhere.
+TEST(WayBack, LeadsToAScriptThatALearnerHasInterrupted) {
+    const std::string press =
+        "\n    perpetual\n    branch = return\n    erased = at_next_branch\n    area = ";
+    const std::string buttons = Always(
+        "map \"Help\" button" + press + "0 0 20 20\n" +
+        Inside("display \"Sign\"\n    rectangle 40,40 60,60 fill red\nwait \"\"\n    time = \"1\"\n" +
+               Noting("calculation \"h\"")) +
+        "calculation \"Menu\" button" + press + "20 0 40 20\n    script\n        GoTo(IconID@\"m\")\n");
+    const std::string slide = buttons + R"(calculation "Slide 1"
+    script
+        repeat with due := 1 to 3
+            SyncPoint(0)
+            SyncWait(1)
+        end repeat
+        GoTo(IconID@"s")
+wait "Never reached"
+    time = "100"
+)" + Noting("calculation \"s\"") +
+                              Noting("calculation \"m\"");
+    const std::string film = buttons + R"(movie "Film"
+    frames 1
+        frame
+            o = 0000FF
+            oooo
+    concurrency = concurrent
+    script
+        SyncWait(3)
+calculation "Look"
+    script
+        Note(Test(DisplayWidth@"Film" > 0, "shown;", "gone;"))
+)" + Noting("calculation \"m\"");
+    ExpectEach({{"", slide, {"wait 300;click 10,10;wait 1900"}, "hsmend"},
+                {"closed in Help", slide, {"wait 300;click 10,10;wait 300", "wait 1900"}, "hsmend"},
+                {"", slide, {"wait 300;click 30,10;wait 500"}, "mend"},
+                {"a movie that had not begun", film, {"wait 300;click 10,10;wait 1900"}, "hshown;mend"}});
+}
+
 // The script of a question, or of a sound, raises a condition or lets the learner press a key, before either has begun.
 TEST(WayBack, LeadsToWhatHadNotBegun) {
     const std::string message = Always(R"(map "Message" conditional
