@@ -196,6 +196,9 @@ bool IsAnsiAlpha(uint8_t character) {
     uint16_t letter = page->sort[character].letter;
     return letter >= kLetterKeys && letter < kKeysBehindLetters;
 }
+bool IsSameLetter(uint8_t a, uint8_t b) {
+    return AnsiLower(a) == AnsiLower(b) || AnsiUpper(a) == b || AnsiUpper(b) == a;
+}
 std::string AnsiUpper(std::string_view text) { return MapLetters(text, page->upper); }
 std::string AnsiLower(std::string_view text) { return MapLetters(text, page->lower); }
 

@@ -56,6 +56,9 @@ uint8_t AnsiLower(uint8_t character);
 bool IsAnsiAlpha(uint8_t character);
 std::string AnsiUpper(std::string_view text);
 std::string AnsiLower(std::string_view text);
+// But for their case. A letter may have two others: in Turkish I is the capital of both i and the dotless i, in Greek a
+// sigma at the end of a word has a small form of its own.
+bool IsSameLetter(uint8_t a, uint8_t b);
 
 // Word order: letters beside their accented forms, small before capital when all else is equal. Negative, 0
 // or positive.

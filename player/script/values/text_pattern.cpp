@@ -32,7 +32,7 @@ class Characters {
             return StrCharEqual(text_.substr(textAt), pattern_.substr(patternAt));
         }
         uint8_t a = static_cast<uint8_t>(text_[textAt]), b = static_cast<uint8_t>(pattern_[patternAt]);
-        return a == b || (options_.ignoreCase && platform::AnsiLower(a) == platform::AnsiLower(b));
+        return a == b || (options_.ignoreCase && platform::IsSameLetter(a, b));
     }
     bool MaySkip(size_t textAt) const { return options_.skipPunct && TextIsPunct(text_[textAt]); }
 

@@ -22,6 +22,23 @@ TEST(TextPattern, Matches) {
     EXPECT_EQ(PreparePattern("a\\|b -- note"), "a|b ");
 }
 
+TEST(TextPattern, ALetterMayHaveTwoOtherCases) {
+    constexpr struct {
+        int codePage;
+        const char *text, *pattern;
+        bool isSame;
+    } kRows[] = {{1254, "ısparta", "Isparta", true}, {1254, "KIRMIZI", "kırmızı", true},
+                 {1254, "izmir", "İzmir", true},     {1254, "ısı", "isi", false},
+                 {1253, "ΦΩΣ", "φως", true},         {1253, "φως", "ΦΩΣ", true}};
+    for (const auto& row : kRows) {
+        platform::SetCodePage(row.codePage);
+        const std::string text = platform::AnsiFromUtf8(row.text);
+        const size_t length = TextFind(text, platform::AnsiFromUtf8(row.pattern), {.ignoreCase = true});
+        EXPECT_EQ(length, row.isSame ? text.size() : kNoMatch) << row.text;
+    }
+    platform::SetCodePage(1252);
+}
+
 TEST(TextPattern, SecondBytesAreNoSigns) {
     JapaneseTexts japanese;
     EXPECT_EQ(FindUnescaped("\x83|\x95\\|a", '|'), 4u);
