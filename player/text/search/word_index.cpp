@@ -1,9 +1,11 @@
 #include "player/text/search/word_index.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 #include <numbers>
 
+#include "platform/system/codepage.h"
 #include "player/core/char_map.h"
 #include "player/core/str.h"
 #include "player/script/values/text_pattern.h"
@@ -40,6 +42,17 @@ std::vector<uint32_t> SignaturesOf(std::string_view text) {
     std::vector<uint32_t> signatures;
     for (const std::string& word : SplitStemmedWords(text)) signatures.push_back(WordSignature(word));
     return signatures;
+}
+
+// Stems have A to Z in small letters and all others as they were written.
+bool StemsKeepCaseOf(char letter) {
+    const auto byte = static_cast<uint8_t>(letter);
+    for (int other = 0; other < 0x100; ++other) {
+        const bool isFolded = byte < 0x80 && other < 0x80;
+        if (other != byte && !isFolded && platform::IsSameLetter(byte, static_cast<uint8_t>(other)))
+            return true;
+    }
+    return false;
 }
 
 IndexAnswer AllInBlock(std::span<const uint8_t> block, const std::vector<uint32_t>& signatures) {
@@ -112,6 +125,7 @@ IndexAnswer SignatureInBlock(std::span<const uint8_t> block, uint32_t signature)
 WordIndexQuery::WordIndexQuery(std::string_view text) {
     // The index knows only whole words of single-byte characters.
     if (GetStrSettings().doubleByte || text.find_first_of("*?\\") != text.npos) return;
+    if (std::ranges::any_of(text, StemsKeepCaseOf)) return;
     signatures_ = SignaturesOf(text);
     if (!GetCharMap().MapsIndexText() || !HasHighCharacters(text)) return;
     std::string mapped(text);

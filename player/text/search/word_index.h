@@ -25,7 +25,8 @@ enum class IndexAnswer { kAbsent = -1, kUnknown = 0, kPresent = 1 };
 class WordIndexQuery {
  public:
     explicit WordIndexQuery(std::string_view text);
-    // Whether the icon has all of them. Unknown without an index, with a damaged one, and for patterns.
+    // Whether the icon has all of them. Unknown without an index, with a damaged one, for patterns, and for words that
+    // the index may hold with a capital.
     IndexAnswer IndexPretest(NodeId icon) const;
 
  private:

@@ -1,4 +1,4 @@
-// Lessons as machines of Russia and Poland play them, with their code page in the user's settings.
+// Lessons as machines of Russia, Poland and Turkey play them, with their code page in the user's settings.
 #include <gtest/gtest.h>
 
 #include "platform/system/codepage.h"
@@ -23,6 +23,7 @@ display ")" +
            language.title + R"("
     text 10,10 190,100 ")" +
            language.text + R"("
+    word_index
     image 200,10 300,60 linked "C:\\)" +
            language.picture + R"("
 calculation "C"
@@ -56,7 +57,9 @@ TEST(EuropeanLessons, AreShownSearchedJudgedAndResumed) {
     const Language languages[] = {{1251, "Ёж и кот живут у реки.", "Обложка", "РЕКИ", "ёжик|кот*", "Коты",
                                    "КОТЫ", "РИСУНКИ\\\\ЁЖ.BMP", "рисунки/ёж.bmp"},
                                   {1250, "Żółw i jeż śpią.", "Okładka", "ŚPIĄ", "jeż|żółw*", "Żółwie",
-                                   "ŻÓŁWIE", "ŹRÓDŁA\\\\ŁĄKAWM~1.BMP", "źródła/Łąka w maju.bmp"}};
+                                   "ŻÓŁWIE", "ŹRÓDŁA\\\\ŁĄKAWM~1.BMP", "źródła/Łąka w maju.bmp"},
+                                  {1254, "Isparta İzmir'e uzak.", "Kapak", "izmir'e", "Isparta", "ısparta",
+                                   "ISPARTA", "GÜL.BMP", "gül.bmp"}};
     for (const Language& language : languages) {
         platform::SetCodePage(language.codePage);  // the piece is made in it
         PlayedPiece piece(Lesson(language));
