@@ -494,7 +494,8 @@ std::string SdlDesktop::TextOfKey(int virtualKey) const {
 void SdlDesktop::TranslateKey(const SDL_KeyboardEvent& key) {
     bool down = key.type == SDL_KEYDOWN;
     int& held = heldKeys_[key.keysym.scancode];
-    int virtualKey = held != 0 ? held : VirtualKeyOf(key.keysym);
+    const bool hasLatinLetters = SDL_GetScancodeFromKey(SDLK_a) != SDL_SCANCODE_UNKNOWN;
+    int virtualKey = held != 0 ? held : VirtualKeyOf(key.keysym, hasLatinLetters);
     held = down ? virtualKey : 0;
     if (virtualKey == 0) return;
     Add(down ? InputEvent::kKeyDown : InputEvent::kKeyUp);

@@ -88,7 +88,7 @@ constexpr PadKey kPadKeys[] = {
 
 }  // namespace
 
-int VirtualKeyOf(const SDL_Keysym& key) {
+int VirtualKeyOf(const SDL_Keysym& key, bool hasLatinLetters) {
     if (key.sym == SDLK_MODE) return 0;  // the key for third characters types nothing by itself
     if (key.sym >= SDLK_a && key.sym <= SDLK_z) return 'A' + (key.sym - SDLK_a);
     if (key.scancode >= SDL_SCANCODE_1 && key.scancode <= SDL_SCANCODE_0) {
@@ -110,10 +110,9 @@ int VirtualKeyOf(const SDL_Keysym& key) {
         return pair.virtualKey == kVkPause && (key.mod & KMOD_CTRL) != 0 ? kVkCancel : pair.virtualKey;
     }
     if (key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z) {
-        // A mark at a letter's place is the key of that mark; the letter itself lies elsewhere on such keyboards.
-        if (auto mark = std::ranges::find(kMarks, key.sym, &MarkKey::code); mark != std::end(kMarks)) {
-            return mark->virtualKey;
-        }
+        // A mark at a letter's place is the key of that mark, if the letter itself lies elsewhere.
+        const auto mark = std::ranges::find(kMarks, key.sym, &MarkKey::code);
+        if (hasLatinLetters && mark != std::end(kMarks)) return mark->virtualKey;
         return 'A' + (key.scancode - SDL_SCANCODE_A);
     }
     bool types = key.sym > SDLK_SPACE && (key.sym & SDLK_SCANCODE_MASK) == 0;

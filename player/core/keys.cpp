@@ -165,7 +165,9 @@ KeyCode TranslateVirtualKey(int virtualKey, KeyCode modifiers) {
     }
     uint8_t character = CharacterOfKey(virtualKey, (modifiers & kKeyShift) != 0);
     if ((modifiers & (kKeyCtrl | kKeyAlt)) != 0) {
-        character = Upper(character);
+        // Shortcuts have Latin letters, whatever alphabet the keyboard types.
+        const bool isLetter = virtualKey >= 'A' && virtualKey <= 'Z';
+        character = isLetter ? static_cast<uint8_t>(virtualKey) : Upper(character);
     } else if ((modifiers & kKeyCapsLock) != 0) {
         character = Upper(character) == character ? AnsiLower(character) : Upper(character);
     }

@@ -4,6 +4,7 @@
 #include <deque>
 #include <utility>
 
+#include "platform/system/codepage.h"
 #include "platform/windows/long_work.h"
 #include "player/core/str.h"
 #include "player/display/objects/display_list.h"
@@ -99,8 +100,19 @@ bool MoveFocus() {
     });
 }
 
+// With Ctrl or Alt a key counts by its Latin letter, but a piece may name it by the one of another alphabet that it types.
+KeyCode ByTypedLetter(KeyCode key) {
+    const KeyCode letter = KeyCharacter(key);
+    if ((key & (kKeyCtrl | kKeyAlt)) == 0 || letter < 'A' || letter > 'Z') return key;
+    return key - letter + platform::AnsiUpper(platform::CharacterOfKey(static_cast<int>(letter), false));
+}
+
+bool TakeShortcut(KeyCode key) { return MenuShortcut(key) || JudgeHotKey(key); }
+
 bool DispatchKey(KeyCode key, bool usedByObject) {
-    if (MenuShortcut(key) || JudgeHotKey(key) || (IsQuitKey(key) && MenuCommand(kQuitCommand))) return true;
+    const KeyCode typed = ByTypedLetter(key);
+    if (TakeShortcut(key) || (typed != key && TakeShortcut(typed))) return true;
+    if (IsQuitKey(key) && MenuCommand(kQuitCommand)) return true;
     bool spriteKeepsTab = usedByObject && NodeGetType(GetActiveIconObject().icon) == kSpriteIcon;
     if ((key & kPlainKey) == '\t' && !spriteKeepsTab && MoveFocus()) return true;
     return KernelSendInput(key) != 0 || usedByObject || KernelReleaseHold(true) || TakeRepeatKey() ||

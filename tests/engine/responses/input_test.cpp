@@ -1,6 +1,8 @@
 // Presses and keys on their way: none is lost, none is taken twice.
 #include <gtest/gtest.h>
 
+#include "platform/system/codepage.h"
+#include "platform/windows/keyboard_layout.h"
 #include "player/engine/responses/keys.h"
 #include "tests/engine/piece_run.h"
 #include "tests/engine/played_piece.h"
@@ -227,6 +229,31 @@ interaction "I"
     for (int i = 0; i < 30; ++i) QueueKeyRecord({KeyEvent::Kind::kDown, 'a', i > 0});
     run.Wait(100);
     EXPECT_EQ(run.Value("count"), "2");
+}
+
+TEST(Keys, WithCtrlGoByTheirLatinLetterOrByTheOneTheyType) {
+    platform::SetCodePage(1251);
+    PieceRun run(R"(
+piece "P"
+variable taken
+interaction "I"
+    calculation "CtrlK" keypress
+        script
+            taken := taken * 10 + 1
+    calculation "CtrlЩ" keypress
+        script
+            taken := taken * 10 + 2
+)");
+    constexpr uint8_t kEl = 0xEB, kShcha = 0xF9;
+    platform::LearnKey('K', false, kEl);
+    platform::LearnKey('O', false, kShcha);
+    for (int key : {'K', 'O', 'L'}) {
+        QueueKeyRecord({KeyEvent::Kind::kDown, TranslateVirtualKey(key, kKeyCtrl)});
+        run.Wait(100);
+    }
+    EXPECT_EQ(run.Value("taken"), "12");
+    platform::StartKeyboardLayout();
+    platform::SetCodePage(1252);
 }
 
 TEST(Keys, ThatNobodyTakesDoNotBlockTheWayOut) {

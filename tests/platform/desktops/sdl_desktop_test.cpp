@@ -101,12 +101,13 @@ TEST_F(SdlDesktopTest, ASyllableComesBeforeTheKeyThatFinishesIt) {
 }
 
 TEST(SdlKeysTest, EveryTypingKeyIsAKey) {
-    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_A, 0x444, 0, 0}), 'A') << "Russian";
-    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_M, SDLK_COMMA, 0, 0}), 188) << "French";
-    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_Q, SDLK_QUOTE, 0, 0}), 222) << "Dvorak";
-    EXPECT_NE(VirtualKeyOf({SDL_SCANCODE_INTERNATIONAL3, 0xA5, 0, 0}), 0) << "Japanese";
-    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_LGUI, SDLK_LGUI, 0, 0}), 0);
-    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_KP_6, SDLK_KP_6, KMOD_NUM | KMOD_LSHIFT, 0}), kVkRight);
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_A, 0x444, 0, 0}, true), 'A') << "Russian";
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_M, SDLK_COMMA, 0, 0}, true), 188) << "French";
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_Q, SDLK_QUOTE, 0, 0}, true), 222) << "Dvorak";
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_Q, SDLK_SEMICOLON, 0, 0}, false), 'Q') << "Greek";
+    EXPECT_NE(VirtualKeyOf({SDL_SCANCODE_INTERNATIONAL3, 0xA5, 0, 0}, true), 0) << "Japanese";
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_LGUI, SDLK_LGUI, 0, 0}, true), 0);
+    EXPECT_EQ(VirtualKeyOf({SDL_SCANCODE_KP_6, SDLK_KP_6, KMOD_NUM | KMOD_LSHIFT, 0}, true), kVkRight);
 }
 
 TEST(MagnifierTest, NoRowDropsOutAtOddSizes) {
