@@ -22,20 +22,21 @@ struct Row {
         uint8_t first;
         uint8_t last;
     } leads[2] = {};
+    std::u16string_view ownLetters = {};  // no accented forms, but each behind a plain letter in the alphabet
 };
 constexpr Row kRows[] = {
-    {kUsualCodePage, 0},                                    // Western Europe
-    {1250, 238},                                            // Central Europe
-    {1251, 204},                                            // Cyrillic
-    {1253, 161},                                            // Greek
-    {1254, 162},                                            // Turkish
-    {1257, 186},                                            // Baltic
-    {932, kJapaneseCharSet, {{0x81, 0x9F}, {0xE0, 0xFC}}},  // Japanese
-    {949, kKoreanCharSet, {{0x81, 0xFE}}},                  // Korean
-    {950, kTaiwaneseCharSet, {{0x81, 0xFE}}},               // Chinese, as written in Taiwan
+    {kUsualCodePage, 0},                                        // Western Europe
+    {1250, 238, {}, u"aąäăâcčćdđeęiîlłnńoöőôrřsśšştţuüűzźžż"},  // Central Europe
+    {1251, 204},                                                // Cyrillic
+    {1253, 161},                                                // Greek
+    {1254, 162, {}, u"cçgğhıoösşuü"},                           // Turkish
+    {1257, 186, {}, u"cčsšzž"},                                 // Baltic
+    {932, kJapaneseCharSet, {{0x81, 0x9F}, {0xE0, 0xFC}}},      // Japanese
+    {949, kKoreanCharSet, {{0x81, 0xFE}}},                      // Korean
+    {950, kTaiwaneseCharSet, {{0x81, 0xFE}}},                   // Chinese, as written in Taiwan
 };
 
-// Each plain letter, and those that sort beside it in the order of their accents.
+// Each plain letter, and those that sort beside it in the order of their accents, unless they are letters of their own.
 constexpr std::u16string_view kFamilies[] = {
     u"aªàáâãäåæāăą", u"cçćč",  u"dðďđ",        u"eèéêëēėęě", u"fƒ",    u"gğģ",  u"iìíîïīįı",   u"kķ",
     u"lĺļľł",        u"nñńņň", u"oºòóôõöøœōő", u"rŕŗř",      u"sšßśş", u"tþţť", u"uµùúûüūůűų", u"yýÿ",
@@ -114,23 +115,31 @@ void AddCases(CodePageTables& page) {
     freelocale(unicode);
 }
 
-SortKey KeyOfSmall(const CodePageTables& page, uint8_t byte) {
+uint16_t LetterKey(char16_t letter, size_t place = 0) {
+    return static_cast<uint16_t>(kLetterKeys + letter * kPlacesOfLetter + place);
+}
+
+SortKey KeyOfSmall(const CodePageTables& page, std::u16string_view ownLetters, uint8_t byte) {
     const char16_t code = page.unicode[byte];
     if (byte >= '0' && byte <= '9') return {static_cast<uint16_t>(kDigitKeys + byte)};
     if (page.isWide && byte >= 0x80) return {static_cast<uint16_t>(kKeysBehindLetters + byte)};
+    if (const size_t own = ownLetters.find(code); own != ownLetters.npos) {
+        size_t plain = own;
+        while (ownLetters[plain] >= 0x80) --plain;
+        return {LetterKey(ownLetters[plain], own - plain)};
+    }
     for (std::u16string_view family : kFamilies) {
         const size_t accent = family.find(code);
-        if (accent == std::u16string_view::npos) continue;
-        return {static_cast<uint16_t>(kLetterKeys + family[0]), static_cast<uint8_t>(accent)};
+        if (accent != family.npos) return {LetterKey(family[0]), static_cast<uint8_t>(accent)};
     }
-    const bool isLetter = page.upper[byte] != byte;
-    return {static_cast<uint16_t>(isLetter ? kLetterKeys + code : byte)};
+    if (page.upper[byte] != byte) return {LetterKey(code)};
+    return {byte};
 }
 
-void AddOrder(CodePageTables& page) {
+void AddOrder(CodePageTables& page, std::u16string_view ownLetters) {
     for (unsigned byte = 0; byte < 0x100; ++byte) {
         const uint8_t small = page.lower[byte];
-        page.sort[byte] = KeyOfSmall(page, small);
+        page.sort[byte] = KeyOfSmall(page, ownLetters, small);
         // A small letter may have two capitals, as in Turkish.
         if (small != byte) page.sort[byte].capital = page.upper[small] == byte ? 1 : 2;
     }
@@ -148,7 +157,7 @@ std::unique_ptr<CodePageTables> MakeCodePage(const Row& row) {
     }
     AddCharacters(*page, converter);
     AddCases(*page);
-    AddOrder(*page);
+    AddOrder(*page, row.ownLetters);
     return page;
 }
 

@@ -20,8 +20,9 @@ struct SortKey {
     uint8_t capital = 0;
 };
 constexpr uint16_t kDigitKeys = 0x100;
-constexpr uint16_t kLetterKeys = 0x200;  // and the small letter's number in Unicode
-constexpr uint16_t kKeysBehindLetters = 0x1000;
+constexpr uint16_t kLetterKeys = 0x200;  // and the small letter's number in Unicode, times its places
+constexpr uint16_t kPlacesOfLetter = 8;  // for itself and for letters that some alphabets have behind it
+constexpr uint16_t kKeysBehindLetters = 0x4000;
 
 struct CodePageTables {
     int number = 0;

@@ -73,11 +73,11 @@ TEST(CodePage, TheNumberGivesCharactersCaseAndOrder) {
         std::vector<std::string> inOrder;
     };
     for (const Case& c : std::vector<Case>{
-             {1250, 238, "\u017C\u00F3\u0142w", "\xBF\xF3\xB3w", "\xAF\xD3\xA3W", {"la", "\xB3m", "ln", "m"}},
-             {1251, 204, "\u0451\u0436\u2116", "\xB8\xE6\xB9", "\xA8\xC6\xB9", {"z", "\xE5", "\xB8", "\xE6"}},
-             {1253, 161, "\u03AC\u03C2", "\xDC\xF2", "\xA2\xD3", {"\xE1", "\xDC", "\xE2", "\xF2t"}},
-             {1254, 162, "\u0131\u015F", "\xFD\xFE", "I\xDE", {"i", "I", "\xDD", "\xFD", "j"}},
-             {1257, 186, "\u0161\u016B", "\xF0\xFB", "\xD0\xDB", {"S", "\xF0", "\xF0u", "t"}}}) {
+             {1250, 238, "żółw", "\xBF\xF3\xB3w", "\xAF\xD3\xA3W", {"čz", "ća", "lz", "Ła", "zz", "ża"}},
+             {1251, 204, "ёж№", "\xB8\xE6\xB9", "\xA8\xC6\xB9", {"z", "е", "ё", "ж"}},
+             {1253, 161, "άς", "\xDC\xF2", "\xA2\xD3", {"α", "ά", "β", "ςt"}},
+             {1254, 162, "ış", "\xFD\xFE", "I\xDE", {"gz", "ğa", "hz", "ız", "i", "I", "İ", "j", "uz", "üa"}},
+             {1257, 186, "šū", "\xF0\xFB", "\xD0\xDB", {"S", "sz", "š", "šu", "t"}}}) {
         ASSERT_TRUE(SetCodePage(c.number));
         EXPECT_EQ(SystemCharSet(), c.charSet);
         EXPECT_EQ(AnsiFromUtf8(c.utf8), c.bytes);
@@ -85,7 +85,8 @@ TEST(CodePage, TheNumberGivesCharactersCaseAndOrder) {
         EXPECT_EQ(AnsiUpper(std::string_view(c.bytes)), c.capitals) << c.number;
         EXPECT_TRUE(IsAnsiAlpha(static_cast<uint8_t>(c.bytes[0])));
         for (size_t i = 1; i < c.inOrder.size(); ++i)
-            EXPECT_LT(CompareAnsi(c.inOrder[i - 1], c.inOrder[i]), 0) << c.number << ' ' << i;
+            EXPECT_LT(CompareAnsi(AnsiFromUtf8(c.inOrder[i - 1]), AnsiFromUtf8(c.inOrder[i])), 0)
+                << c.inOrder[i];
         for (int byte = 0x80; byte < 0x100; ++byte) {
             const std::string text(1, static_cast<char>(byte));
             EXPECT_EQ(AnsiFromUtf8(Utf8FromAnsi(text)), text) << c.number << ' ' << byte;
