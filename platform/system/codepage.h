@@ -1,9 +1,10 @@
 // Texts inside the player are bytes of the machine's code page; UTF-8 exists only where the machine's own names and
 // texts are met. Case and order follow from the code page, never from the locale of the process.
 //
-// The code page is 1252 unless the user's settings name another one that codepage_tables.cpp lists. In 932, 949 and 950,
-// for Japanese, Korean and Chinese, a character may take two bytes, a lead byte and a trail byte. The trail byte may
-// look like any letter or backslash, so such texts are walked through by characters.
+// The code page is 1252 unless the user's settings or the desktop's language choose another one that
+// codepage_tables.cpp lists. In 932, 949 and 950, for Japanese, Korean and Chinese, a character may take two bytes, a
+// lead byte and a trail byte. The trail byte may look like any letter or backslash, so such texts are walked through by
+// characters.
 #pragma once
 
 #include <cstdint>

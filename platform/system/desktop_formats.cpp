@@ -4,14 +4,26 @@
 #include <locale.h>
 
 #include <algorithm>
+#include <cctype>
+#include <cstdlib>
 #include <functional>
+#include <iterator>
 #include <map>
+#include <utility>
 
 #include "platform/system/clock.h"
 #include "platform/system/codepage.h"
 
 namespace platform {
 namespace {
+
+// By language, and by country where that matters. All others have the usual code page.
+constexpr std::pair<std::string_view, const char*> kCodePages[] = {
+    {"pl", "1250"}, {"cs", "1250"}, {"sk", "1250"}, {"hu", "1250"},   {"sl", "1250"},
+    {"hr", "1250"}, {"bs", "1250"}, {"ro", "1250"}, {"sq", "1250"},   {"ru", "1251"},
+    {"uk", "1251"}, {"be", "1251"}, {"bg", "1251"}, {"mk", "1251"},   {"sr", "1251"},
+    {"el", "1253"}, {"tr", "1254"}, {"az", "1254"}, {"lv", "1257"},   {"lt", "1257"},
+    {"et", "1257"}, {"ja", "932"},  {"ko", "949"},  {"zh_TW", "950"}, {"zh_HK", "950"}};
 
 std::map<std::string, std::string, std::less<>> formats;
 
@@ -65,7 +77,25 @@ void TakeTimes(locale_t locale) {
     Take("s2359", nl_langinfo_l(PM_STR, locale));
 }
 
+// "ru_RU.UTF-8"; which locales are installed does not matter.
+std::string DesktopLanguage() {
+    for (const char* name : {"LC_ALL", "LC_CTYPE", "LANG"}) {
+        const char* value = std::getenv(name);
+        if (value != nullptr && *value != '\0') return value;
+    }
+    return {};
+}
+
 }  // namespace
+
+std::string DesktopCodePage() {
+    if (IsRehearsalClock()) return {};
+    const std::string language = DesktopLanguage();
+    const auto row = std::ranges::find_if(kCodePages, [&language](const auto& each) {
+        return language.starts_with(each.first) && std::isalpha(language.c_str()[each.first.size()]) == 0;
+    });
+    return row != std::end(kCodePages) ? row->second : "";
+}
 
 void TakeDesktopFormats() {
     formats.clear();

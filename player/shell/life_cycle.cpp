@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/desktops/machine.h"
+#include "platform/system/desktop_formats.h"
 #include "platform/system/modules.h"
 #include "player/core/internal_error.h"
 #include "player/core/intl.h"
@@ -211,7 +212,8 @@ int RunToTheEnd(const std::string& commandLine) {
 
 void ReadCodePage() {
     InitSettingsFile(false);
-    const std::string unknown = platform::ChooseCodePage(ReadSetting("System", "CodePage"));
+    const std::string wanted = ReadSetting("System", "CodePage", platform::DesktopCodePage());
+    const std::string unknown = platform::ChooseCodePage(wanted);
     if (!unknown.empty()) WriteErrorLog("Start", "There is no code page " + unknown + '.');
 }
 

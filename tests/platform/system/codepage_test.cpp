@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <utility>
 #include <vector>
+
+#include "platform/system/clock.h"
+#include "platform/system/desktop_formats.h"
 
 using namespace platform;
 
@@ -95,6 +100,20 @@ TEST(CodePage, TheNumberGivesCharactersCaseAndOrder) {
     SetCodePage(1250);
     EXPECT_EQ(AnsiFromUtf8("\u0219\u021A"), "\xBA\xDE") << "Romanian as it is typed today";
     SetCodePage(1252);
+}
+
+TEST(CodePage, FollowsTheLanguageOfTheDesktop) {
+    constexpr std::pair<const char*, const char*> kDesktops[] = {
+        {"ru_RU.UTF-8", "1251"}, {"cs_CZ", "1250"}, {"sr", "1251"}, {"zh_TW.UTF-8", "950"},
+        {"zh_CN.UTF-8", ""},     {"de_DE", ""},     {"csb_PL", ""}, {"C", ""}};
+    for (auto [language, codePage] : kDesktops) {
+        setenv("LC_ALL", language, 1);
+        EXPECT_EQ(DesktopCodePage(), codePage) << language;
+    }
+    setenv("LC_ALL", "ru_RU", 1);
+    StartRehearsalClock(0);
+    EXPECT_EQ(DesktopCodePage(), "") << "in a rehearsal";
+    unsetenv("LC_ALL");
 }
 
 class WideCharacters : public testing::Test {
