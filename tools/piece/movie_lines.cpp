@@ -52,8 +52,9 @@ class MovieWriter {
         Rect changes;
         Bytes bits = PackRuns(picture, [&](int x, int y) {
             const uint32_t color = picture.PixelAt(x, y);
-            if (!isKey && color == before_->PixelAt(x, y)) return -1;
-            changes = Union(changes, {x, y, x + 1, y + 1});
+            const bool isSame = before_ && color == before_->PixelAt(x, y);
+            if (!isSame) changes = Union(changes, {x, y, x + 1, y + 1});
+            if (isSame && !isKey) return -1;
             if (std::ranges::find(colors, color) == colors.end()) colors.push_back(color);
             if (colors.size() > kColors) statement.Fail("this frame has more than 256 colours");
             return static_cast<int>(std::ranges::find(colors, color) - colors.begin());

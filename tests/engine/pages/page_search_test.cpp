@@ -67,11 +67,11 @@ TEST(PageSearch, LooksIntoLibrariesAndTakesOddArguments) {
                 R"(Note(FindText("x", RootIcon, 0, 0, 1) ^ " " ^ CharCount(GetTextContaining(1, 60)) ^ ";"))") +
             Script(R"(Note(GetTextContaining(2, 1) ^ GetTextContaining(1, 1, -3) ^ PageFoundID(0) ^ ";"))") +
             Script(R"(Note(PageFoundTitle(0, 2) ^ FindText("x", 0) ^ ";"))") +
-            Script(R"(Note(FindText("(a b") ^ LastSearchString))")));
+            Script(R"(Note(FindText("\"far running\"") ^ FindText("(a b") ^ LastSearchString))")));
     piece.Add("LIB.Q6E",
               "library \"Lib\"\ndisplay \"Text\"\n    text 0,0 300,30 \"running far\"\n    word_index\n    "
               "keywords \"wide\"\n");
-    EXPECT_EQ(piece.Play("wait 100\n"), "1Linked\r\n12;000;60 59;0;0;0(a b");
+    EXPECT_EQ(piece.Play("wait 100\n"), "1Linked\r\n12;000;60 59;0;0;00(a b");
     EXPECT_NE(piece.output().find("Search Failed - missing right parenthesis."), std::string::npos);
 }
 

@@ -131,6 +131,13 @@ TEST(FrameMovie, ScriptsPauseSeekAndChangeTheRate) {
                               Wait("1.2") + Script("MediaSeek(IconID@\"Lights\", 1)")));
     EXPECT_EQ(Seen(sought), std::vector({kRed, kRed, kGreen, kBlue}));
 
+    std::string same;  // only every sixteenth frame is whole
+    for (int i = 0; i < 17; ++i)
+        same += "        frame\n            b = 0000FF\n            w = FFFFFF\n            bw\n";
+    PlayedPiece far(
+        Lights(same + "    concurrency = concurrent\n", Script("MediaSeek(IconID@\"Lights\", 17)")));
+    EXPECT_EQ(Seen(far).front(), kBlue);
+
     PlayedPiece watched(
         Lights("    concurrency = perpetual\n    rate = \"speed\"\n", Wait("2") + Script("speed := 1")));
     EXPECT_EQ(Seen(watched), std::vector({kRed, kRed, kRed, kGreen}));

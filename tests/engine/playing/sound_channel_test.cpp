@@ -35,7 +35,7 @@ sound "S"
     concurrency = concurrent
 )" + Wait("0.5") +
         Calculation("Pause", R"(MediaPause(IconID@"S", 1))") + Wait("3") + Calculation("a", place) +
-        Calculation("Seek", R"(MediaSeek(IconID@"S", 1500))") +
+        Calculation("Seek", R"(MediaSeek(IconID@"S", 1500))") + Wait("0.3") +
         Calculation("Go on", R"(MediaPause(IconID@"S", 0))") + Calculation("b", place) + Wait("0.7") +
         Calculation("c", place) + Calculation("Again", R"(MediaPlay(IconID@"S"))") + Calculation("d", place));
     EXPECT_EQ(piece.Play("wait 9000\n"), "2000 22094 501 1511 000 011 ");

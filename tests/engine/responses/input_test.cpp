@@ -256,7 +256,7 @@ interaction "I"
     platform::SetCodePage(1252);
 }
 
-TEST(Keys, ThatNobodyTakesDoNotBlockTheWayOut) {
+TEST(Keys, ThatNobodyTakesDoNotBlockTheWayOutAndCanBeForgotten) {
     PlayedPiece piece(R"(
 piece "P"
 display "Ball"
@@ -267,8 +267,15 @@ motion "Slow"
 calculation "After"
     script
         Note("went on")
+        FlushKeys()
+wait "W"
+    ends_by_key
+calculation "Behind"
+    script
+        Note(" too far")
 )");
     EXPECT_EQ(piece.Play("wait 100\nkey x\nwait 100\nkey CtrlQ\nwait 9000\n"), "");
+    EXPECT_EQ(piece.Play("wait 100\nkey x\nwait 9000\n"), "went on");
 }
 
 TEST(Keys, ThatNobodyTakesWaitForAFieldWhileShortcutsWork) {
@@ -296,9 +303,9 @@ framework "Book"
             script
                 Note("<" ^ EntryText ^ ">")
 )");
-    EXPECT_EQ(piece.Play("wait 300\ntype xy\nkey RightArrow\nwait 300\ntype z\nkey RightArrow\nwait 300\n"
+    EXPECT_EQ(piece.Play("wait 300\ntype xx\nkey RightArrow\nwait 300\ntype z\nkey RightArrow\nwait 300\n"
                          "type !\nkey Enter\nwait 300\n"),
-              "<xyz!>");
+              "<xxz!>");
 }
 
 TEST(Fields, AreEditedByPointerAndPresetByScripts) {

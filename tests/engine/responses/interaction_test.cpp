@@ -38,11 +38,12 @@ interaction "Pet"
         branch = exit_interaction
     calculation "Enough" tries_limit
         limit = "2"
-        branch = exit_interaction
         script
             Note(EntryText ^ " " ^ Tries)
 )");
-    EXPECT_EQ(piece.Play("wait 100\ntype dog\nkey Enter\ntype cow\nkey Enter\nwait 100\n"), "cow 2");
+    EXPECT_EQ(
+        piece.Play("wait 100\ntype dog\nkey Enter\ntype cow\nkey Enter\ntype pig\nkey Enter\nwait 100\n"),
+        "cow 2");
 }
 
 TEST(Conditions, ThatBecomeTrueOutliveTheErasingOfTheirInteraction) {

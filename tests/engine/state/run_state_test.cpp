@@ -202,6 +202,8 @@ TEST(RunState, AllModulesGoOnWhereTheyWere) {
     EXPECT_EQ(GetIconLogDepth(), 5);
     EXPECT_EQ(GetPerfState().sessions, 2);
     EXPECT_NEAR(GetElapsedSeconds(), 5, 1) << "the time between the sessions does not count";
+    platform::AdvanceRehearsalClock(75 * 60000);
+    EXPECT_EQ(PieceRun::Value("TotalTime"), "1:15");
 }
 
 TEST(RunState, TimeLimitsGoOnWithWhatWasLeft) {

@@ -72,8 +72,9 @@ wait "W"
 TEST_F(PieceJumps, CarryVariablesThereAndBack) {
     std::filesystem::create_directories(player.Path("c/A/SECOND"));  // no piece, though of that name
     Make("c/A/SECOND.Q6R", kSecond);
-    Make("c/A/FIRST.Q6R", First(R"(JumpFileReturn("SECOND", "score*, name"))"));
-    EXPECT_EQ(Play(), "first second 12Ann7Kim back 1Bob2 ");
+    Make("c/A/FIRST.Q6R", First(R"(ResumeIcon := IconID@"Back"
+        JumpFileReturn("SECOND", "score*, name"))"));
+    EXPECT_EQ(Play(), "first second 12Ann7Kim back 1Bob2 back 1Bob2 ");
     EXPECT_FALSE(player.Has("c/WINDOWS/Q6W_DATA/RESUME.QP0"));
 }
 

@@ -561,6 +561,14 @@ TEST(WayBack, FindsThePictureAsItWas) {
              Inside(Inside(widthOf("Sign"))),
          {"wait 200;type h;wait 200;type g;wait 200"},
          "shown;end"},
+        {"a picture of a button that leads to a page",
+         Always("map \"Go\" button" + kKey + "\"g\"\n    erased = at_next_branch\n" +
+                Inside("display \"Sign\"" + red +
+                       "calculation \"\"\n    script\n        GoTo(IconID@\"Look\")\n")) +
+             "wait \"Title\"\n    time = \"200\"\ndecision \"Page\"\n    map \"\"\n" +
+             Inside(Inside(widthOf("Sign"))),
+         {"wait 200;type g;wait 200"},
+         "gone;end"},
         {"a drawing behind a question",
          R"(decision "Page"
     map ""

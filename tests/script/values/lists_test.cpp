@@ -45,9 +45,10 @@ TEST(ListFunctions, SortingTakesOtherListsAlong) {
         {{"SortByValue(a, b) ^ String(a) ^ String(b)", "0[1, 2, 3][\"a\", \"b\", \"c\"]"},
          {"SortByValue(a, a, b, 0) ^ String(a) ^ String(b)", "0[3, 2, 1][\"c\", \"b\", \"a\"]"},
          {"SortByValue(a, [1]) ^ SortByValue(a, 1, b) ^ SortByValue(5) ^ String(a)", "-1-1-1[3, 2, 1]"},
-         {"SortByValue(a, 1) ^ AddLinear(a, 2) ^ String(a)", "00[1, 2, 2, 3]"}});
+         {"SortByValue(a, 1) ^ AddLinear(a, 2) ^ AddLinear(a, 1) ^ String(a)", "000[1, 1, 2, 2, 3]"}});
     // After a change by hand the list is searched from end to end.
-    EXPECT_EQ(runner.Run("a[1] := 9", "FindValue(a, 9) ^ AddLinear(a, 0) ^ String(a)"), "10[9, 2, 2, 3, 0]");
+    EXPECT_EQ(runner.Run("a[1] := 9", "FindValue(a, 9) ^ AddLinear(a, 0) ^ String(a)"),
+              "10[9, 1, 2, 2, 3, 0]");
     // Equal keys do not keep their order, and lessons rely on the one they get.
     EXPECT_EQ(runner.Run("b := [1, 2, 3, 4]\rSortByValue([2, 1, 2, 1], b)", "b"), "[4, 2, 3, 1]");
     // 9 < 10 < "1a" < 9: sorting such a list ends and loses nothing.

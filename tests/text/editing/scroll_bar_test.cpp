@@ -44,6 +44,7 @@ class ScrollBarTest : public WindowTest {
 TEST_F(ScrollBarTest, ArrowsAndPagesRepeat) {
     EXPECT_THAT(Hold(5, 5, 3), ElementsAre(488, 476, 464, 464));  // the last: the arrow comes up again
     EXPECT_THAT(Hold(120, 120, 2), ElementsAre(600, 700));
+    EXPECT_THAT(Hold(30, 30, 2), ElementsAre(400, 300));
     SetScrollBarStyle(ScrollBarStyle::kOld);
     EXPECT_THAT(Hold(146, 135, 3), ElementsAre(530, 530, 525, 525));
 }
