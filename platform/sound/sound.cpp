@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <deque>
-#include <optional>
 
 #include "platform/sound/heard_sound.h"
 #include "platform/sound/sound_line.h"
@@ -23,7 +22,7 @@ class SilentLine final : public SoundLine {
 
     void Add(std::vector<uint8_t> samples) override {
         Advance();
-        if (!heard_) heard_.emplace(format_);
+        if (!heard_) heard_ = std::make_unique<HeardSound>(format_);
         heard_->Add(samples);
         queued_ += samples.size() / format_.frameSize() * 1000;
     }
@@ -55,12 +54,12 @@ class SilentLine final : public SoundLine {
     bool paused_ = false;
     uint64_t queued_ = 0;  // in thousandths of a frame, so that no reading loses a part
     uint64_t played_ = 0;
-    std::optional<HeardSound> heard_;
+    std::unique_ptr<HeardSound> heard_;
 };
 
 class QueuedWaveOut final : public WaveOut {
  public:
-    QueuedWaveOut(const WaveFormat& format, std::optional<PackedSound> packing)
+    QueuedWaveOut(const WaveFormat& format, std::unique_ptr<PackedSound> packing)
         : packing_(std::move(packing)),
           samples_{format.channels, format.bitsPerSample, format.samplesPerSecond} {
         if (packing_) {
@@ -134,7 +133,7 @@ class QueuedWaveOut final : public WaveOut {
         }
     }
 
-    std::optional<PackedSound> packing_;
+    std::unique_ptr<PackedSound> packing_;
     SampleFormat samples_;
     size_t blockSize_ = 1;  // bytes as written that make framesPerBlock_ frames
     size_t framesPerBlock_ = 1;
@@ -152,14 +151,14 @@ std::unique_ptr<WaveOut> WaveOut::Open(const WaveFormat& format) {
     constexpr int kPlain = 1, kPacked = 2;
     if (format.samplesPerSecond < kLowestRate || format.samplesPerSecond > kHighestRate) return nullptr;
     if (format.tag == kPacked) {
-        std::optional<PackedSound> packing = PackedSound::FromFormat(format);
+        std::unique_ptr<PackedSound> packing = PackedSound::FromFormat(format);
         if (!packing) return nullptr;
         return std::make_unique<QueuedWaveOut>(format, std::move(packing));
     }
     bool plain = format.tag == kPlain && (format.channels == 1 || format.channels == 2) &&
                  (format.bitsPerSample == 8 || format.bitsPerSample == 16);
     if (!plain) return nullptr;
-    return std::make_unique<QueuedWaveOut>(format, std::nullopt);
+    return std::make_unique<QueuedWaveOut>(format, nullptr);
 }
 
 int WaveOutDeviceCount() { return IsRehearsalClock() || HasSoundCard() ? 1 : 0; }

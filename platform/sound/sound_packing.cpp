@@ -29,12 +29,12 @@ int16_t CutTo16(int value) { return static_cast<int16_t>(std::clamp(value, -3276
 
 }  // namespace
 
-std::optional<PackedSound> PackedSound::FromFormat(const WaveFormat& format) {
-    if (format.bitsPerSample != 4 || format.channels < 1 || format.channels > 2) return std::nullopt;
+std::unique_ptr<PackedSound> PackedSound::FromFormat(const WaveFormat& format) {
+    if (format.bitsPerSample != 4 || format.channels < 1 || format.channels > 2) return nullptr;
     PackedSound sound;
     sound.channels_ = static_cast<size_t>(format.channels);
     size_t start = kBlockStartPerChannel * sound.channels_;
-    if (format.blockAlign <= static_cast<int>(start) || format.extra.size() < 8) return std::nullopt;
+    if (format.blockAlign <= static_cast<int>(start) || format.extra.size() < 8) return nullptr;
     sound.blockSize_ = static_cast<size_t>(format.blockAlign);
     // A block holds as many frames as fit, unless the format says fewer.
     int room = static_cast<int>((sound.blockSize_ - start) * 2 / sound.channels_) + 2;
@@ -48,8 +48,8 @@ std::optional<PackedSound> PackedSound::FromFormat(const WaveFormat& format) {
     bool allZero =
         std::all_of(sound.coefficients_.begin(), sound.coefficients_.end(),
                     [](const Coefficients& pair) { return pair.last == 0 && pair.beforeLast == 0; });
-    if (allZero) return std::nullopt;
-    return sound;
+    if (allZero) return nullptr;
+    return std::make_unique<PackedSound>(std::move(sound));
 }
 
 std::vector<uint8_t> PackedSound::Decode(std::span<const uint8_t> blocks) const {

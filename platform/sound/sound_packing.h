@@ -4,7 +4,7 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -14,8 +14,8 @@ namespace platform {
 
 class PackedSound {
  public:
-    // Nothing when the format makes no sense.
-    static std::optional<PackedSound> FromFormat(const WaveFormat& format);
+    // Null when the format makes no sense.
+    static std::unique_ptr<PackedSound> FromFormat(const WaveFormat& format);
 
     int framesPerBlock() const { return framesPerBlock_; }
 
