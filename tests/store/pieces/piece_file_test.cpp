@@ -88,7 +88,7 @@ TEST_F(PieceFileTest, SaysWhyAPieceDoesNotOpen) {
     EXPECT_FALSE(TryOpenPiece(FileSpec("D:\\CUT.Q6R")));
     EXPECT_FALSE(TryOpenPiece(FileSpec("D:\\OLD.Q6R")));
     EXPECT_THAT(messages, ElementsAre("NONE.Q6R: no such file or directory",
-                                      "CUT.Q6R: file is damaged or not an Tessaly file",
+                                      "CUT.Q6R: file is damaged or not a Tessaly file",
                                       "OLD.Q6R: file format is too old"));
     EXPECT_FALSE(PieceIsOpen());
     EXPECT_TRUE(PieceFile().empty());
