@@ -15,8 +15,8 @@ enum {
     kQ6EraseObject = 0x6001, /* lParam its id */
     /* lParam Q6ObjectEvent*, wParam the short argument. Answers what the object does. */
     kQ6TellObject = 0x6002,
-    kQ6MoveObject =
-        0x6003, /* lParam Q6ObjectPlace*. To where it is: it is drawn again, its look has changed. */
+    /* lParam Q6ObjectPlace*. To where it is: it is drawn again, its look has changed. */
+    kQ6MoveObject = 0x6003,
 
     kQ6GetPalette = 0x6004, /* answers a const Q6Palette*, good until the next such request */
     /* wParam const Q6Palette*, which is copied. lParam flags: 1 it takes all entries, 4 or 8 it leaves the system's

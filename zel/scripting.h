@@ -36,7 +36,8 @@ struct IZelMMXScript : IUnknown {
 };
 
 // Offered by classes and assets that send events (IZelPiece, IZelSpriteEvents). Events are declared like
-// methods, one a line, without a "modlet" line.
+// methods, one a line, without a "modlet" line. An event that finds no response waiting for it is lost, as
+// one that is sent while a response's script runs: when it is offered, the walk is not yet back at the interaction.
 struct IZelEventSource : IUnknown {
     static constexpr ZelID kId = "161D29AC-438C-11D0-8A0E-080007F78FBF";
     virtual ZelError GetEvents(char* buffer, int32_t size) = 0;      // of a class

@@ -32,7 +32,7 @@ std::string ReadFolderSetting(std::string_view key) {
     return platform::ReadProfilePaths(settingsPath, LoadResString(kFolders), key);
 }
 
-std::string ReadPieceSetting(std::string_view piece, std::string_view key) {
+std::string ReadPieceFolderSetting(std::string_view piece, std::string_view key) {
     constexpr size_t kShortName = 13;
     auto read = [key](std::string_view section) {
         return platform::ReadProfilePaths(settingsPath, section, key);
@@ -41,7 +41,7 @@ std::string ReadPieceSetting(std::string_view piece, std::string_view key) {
     return value.empty() && piece.size() > kShortName ? read(piece.substr(0, kShortName)) : value;
 }
 
-std::string ReadLessonSetting(std::string_view folder, std::string_view section, std::string_view key) {
+std::string ReadLessonFolderSetting(std::string_view folder, std::string_view section, std::string_view key) {
     const std::string path = std::string(folder) + LoadResString(kSettingsName);
     const bool isOwnFile = !folder.empty() && StrCompareNoCase(path, settingsPath) != 0;
     return isOwnFile ? platform::ReadProfilePaths(path, section, key) : std::string();

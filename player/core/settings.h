@@ -23,10 +23,10 @@ void InitSettingsFile(bool wizard);
 std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue = {});
 std::string ReadFolderSetting(std::string_view key);  // from the section [Directory]
 // A folder from the section named after a piece: its base name, or the short form that old settings know it by.
-std::string ReadPieceSetting(std::string_view piece, std::string_view key);
+std::string ReadPieceFolderSetting(std::string_view piece, std::string_view key);
 // From the settings that a lesson has brought along in the folder where it lies. The player itself reads only what it
 // needs to find the lesson's files; nothing when these are the player's own settings.
-std::string ReadLessonSetting(std::string_view folder, std::string_view section, std::string_view key);
+std::string ReadLessonFolderSetting(std::string_view folder, std::string_view section, std::string_view key);
 int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue);
 bool WriteSetting(std::string_view section, std::string_view key, std::string_view value);
 

@@ -96,6 +96,11 @@ size_t StrCharLength(std::string_view text, size_t at) {
 
 bool IsSingleByteCharAt(std::string_view text, size_t at) { return StrCharLength(text, at) != 2; }
 
+bool IsLeadByte(uint8_t byte) {
+    constexpr char kAnyTrailByte = '`';
+    return StrCharLength(std::string{static_cast<char>(byte), kAnyTrailByte}, 0) == 2;
+}
+
 size_t StrPrevChar(std::string_view text, size_t at) {
     return settings.doubleByte ? platform::AnsiPrevious(text, at) : at - std::min<size_t>(at, 1);
 }

@@ -24,6 +24,7 @@ void StrInit();  // from the code page and the string table (text 7: language le
 
 size_t StrCharLength(std::string_view text, size_t at);  // 1 or 2 bytes; 0 at the end
 bool IsSingleByteCharAt(std::string_view text, size_t at);
+bool IsLeadByte(uint8_t byte);                         // a character of two bytes may begin with it
 size_t StrPrevChar(std::string_view text, size_t at);  // where the character before begins; 0 at the start
 bool StrCharEqual(std::string_view a, std::string_view b);            // their first characters
 bool StrCharInSet(std::string_view character, std::string_view set);  // its first character

@@ -66,7 +66,7 @@ class JpegReader final : public ModletReader<JpegReader, ReaderData, IZelRecepto
 class JpegErrors final : public ZelInterface<JpegErrors, IZelErrorSystem, ZelNoData> {
  public:
     using ZelInterface::ZelInterface;
-    // Nobody asks for this text, and whoever should knows it by these words.
+    // Nobody asks for this text.
     ZelError GetErrorString(void*, char* buffer) override {
         if (buffer == nullptr) return ZelError::kBadArgument;
         std::strcpy(buffer, "Please write GetErrorString method...");

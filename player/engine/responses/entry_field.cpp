@@ -172,8 +172,7 @@ class TextFieldObject final : public TextObject {
     bool Type(uint8_t character) {
         NodeId owner = interaction();
         bool isOwnByte = text.leadByte == 0;
-        if (isOwnByte && BranchDataOf(owner).forceCaps &&
-            StrCharLength(std::string{char(character), '`'}, 0) == 1) {
+        if (isOwnByte && BranchDataOf(owner).forceCaps && !IsLeadByte(character)) {
             character = platform::AnsiUpper(character);
         }
         if (isOwnByte && (character == '\t' || IsEndKey(character))) return false;

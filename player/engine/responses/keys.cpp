@@ -47,10 +47,6 @@ void AppendOnce(const KeyEvent& record) {
 std::optional<KeyEvent> leadByte;  // of a character whose bytes come in two messages
 bool keyMayType = false;           // the next character belongs to the key that was pressed last
 
-bool IsLeadByte(KeyCode character) {
-    return StrCharLength(std::string{static_cast<char>(character), '`'}, 0) == 2;
-}
-
 // What no key has typed, but the input method or a dead key, counts as a key of its own: one without modifiers, as its
 // name has none.
 void EnqueueCharacter(const KeyEvent& record) {

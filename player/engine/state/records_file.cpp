@@ -32,7 +32,7 @@ ErrorCode CheckRoom(const FileSpec& records) {
 std::string FolderSetting(const std::string& piece) {
     constexpr int kKey = 9952;
     std::string key = LoadResString(kKey);
-    std::string folder = ReadPieceSetting(piece, key);
+    std::string folder = ReadPieceFolderSetting(piece, key);
     if (folder.empty()) folder = ReadFolderSetting(key);
     return folder.empty() ? platform::WindowsFolder() + "\\Q6W_DATA" : folder;
 }

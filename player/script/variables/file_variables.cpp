@@ -77,8 +77,8 @@ std::string GetSearchPath() {
     std::string path;
     for (const std::string& part :
          {ItemGetString(WorldNodeDataPtr(kRoot), kSearchPathItem, kItemLengthLimit),
-          ReadPieceSetting(piece, kKey), ReadFolderSetting(kKey), ReadLessonSetting(folder, piece, kKey),
-          ReadLessonSetting(folder, kGeneral, kKey)}) {
+          ReadPieceFolderSetting(piece, kKey), ReadFolderSetting(kKey),
+          ReadLessonFolderSetting(folder, piece, kKey), ReadLessonFolderSetting(folder, kGeneral, kKey)}) {
         if (!path.empty() && !part.empty()) path += ';';
         path += part;
     }

@@ -149,7 +149,7 @@ bool TextEditTypeChar(TextEditState& state, uint8_t character) {
     std::string typed(1, static_cast<char>(character));
     if (char lead = std::exchange(state.leadByte, 0)) {
         typed.insert(typed.begin(), lead);
-    } else if (StrCharLength(typed + '`', 0) == 2) {
+    } else if (IsLeadByte(character)) {
         state.leadByte = typed.front();
         typed.clear();
     }
