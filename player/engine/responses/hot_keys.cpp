@@ -34,6 +34,14 @@ KeyCode KeyOfName(std::string_view name, bool isMenuItem) {
     return (isSmall ? key - 'a' + 'A' : key) | kKeyCtrl;
 }
 
+// Blanks around a name fall away, but the last one may be the key: " ", "\ " or "Ctrl ".
+KeyCode KeyOfSpacedName(std::string_view name, bool isMenuItem) {
+    while (name.size() > 1 && name.front() == ' ') name.remove_prefix(1);
+    while (name.ends_with("  ")) name.remove_suffix(1);
+    const KeyCode key = KeyOfName(name, isMenuItem);
+    return key == 0 && name.ends_with(' ') ? KeyOfName(name.substr(0, name.size() - 1), isMenuItem) : key;
+}
+
 bool HasKeys(unsigned kind) {
     return kind == kHotSpotResponse || kind == kPullDownMenuResponse || kind == kKeypressResponse ||
            kind == kButtonResponse || kind == kHotObjectResponse;
@@ -85,7 +93,7 @@ void ParseKeyNames(NodeId icon, KeySet& keys) {
     const std::string names = KeyNamesOf(icon);
     for (std::string_view rest = WithoutComment(names); !rest.empty();) {
         size_t end = std::min(FindUnescaped(rest, '|'), rest.size());
-        if (KeyCode key = KeyOfName(rest.substr(0, end), NodeGetKind(icon) == kPullDownMenuResponse))
+        if (KeyCode key = KeyOfSpacedName(rest.substr(0, end), NodeGetKind(icon) == kPullDownMenuResponse))
             keys.Add(key);
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }

@@ -1,6 +1,6 @@
-// The keys that responses wait for. A response names them in a text: "a|CtrlS|F2--a comment", with "?" for any key and
-// a backslash before a character that stands for itself. Two sets say whether a key is worth judging at all: that of the
-// waiting interaction, and that of all perpetual responses that were ever armed. Both are part of the run state.
+// The keys that responses wait for. A response names them in a text: "a|CtrlS | F2 -- a comment", with "?" for any key
+// and a backslash before a character that stands for itself. Two sets say whether a key is worth judging at all: that of
+// the waiting interaction, and that of all perpetual responses that were ever armed. Both are part of the run state.
 #pragma once
 
 #include <string>

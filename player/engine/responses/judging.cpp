@@ -261,7 +261,7 @@ NodeId JudgeFindNextResponse(NodeId interaction, NodeId response) {
 NodeId JudgeTriesLimits(NodeId interaction) {
     const JudgeRecord input = {.kind = kTriesLimitResponse};
     return NodeForEachChild(BranchDataOf(interaction).value, NodeWalk::kNextSiblings, [&](NodeId next) {
-        return KindOf(next) != kTriesLimitResponse ||
+        return KindOf(next) != kTriesLimitResponse || !ResponseIsActive(next) ||
                !CallResponseHandler(next, {ResponseMsg::kMatchTest, &input});
     });
 }

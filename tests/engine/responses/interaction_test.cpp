@@ -36,6 +36,12 @@ piece "P"
 interaction "Pet"
     calculation "cat" text_entry
         branch = exit_interaction
+    text_entry "dog"
+    calculation "Switched off" tries_limit
+        limit = "1"
+        active = "0"
+        script
+            Note("off ")
     calculation "Enough" tries_limit
         limit = "2"
         script
@@ -263,18 +269,18 @@ piece "P"
 interaction "I"
     tracked
     erased = after_branch
-    calculation "a|\\||F2--note" keypress
+    calculation "a|\\|| F2 | \\  |Ctrl -- note" keypress
     calculation "Sent" event
     calculation "?" keypress
         branch = exit_interaction
 )";
 
-TEST(KeyNames, AreAlternativesWithEscapesAndAComment) {
+TEST(KeyNames, AreAlternativesWithEscapesBlanksAndAComment) {
     PieceRun piece(kTracked);
     KeySet keys;
     ParseKeyNames(NodeFirstChild(PieceRun::Icon("I")), keys);
     EXPECT_EQ(std::vector(keys.values().begin(), keys.values().end()),
-              (std::vector<KeyCode>{0x61, 0x7C, 0x10071}));
+              (std::vector<KeyCode>{0x61, 0x7C, 0x10071, ' ', kKeyCtrl | ' '}));
 }
 
 TEST(Interactions, TakeEventsAfterEveryTryAndReportTheirAnswers) {
