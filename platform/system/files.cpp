@@ -417,9 +417,18 @@ int CreateBeside(const std::string& folder, std::string& name) {
 
 // Whoever shares the old file has the same rights to the new one. False when that can't be.
 bool TakeRights(int descriptor, const std::string& old, const struct stat& status) {
-    const bool hasAccessList = getxattr(old.c_str(), "system.posix_acl_access", nullptr, 0) > 0;
-    return !hasAccessList && fchown(descriptor, status.st_uid, status.st_gid) == 0 &&
-           fchmod(descriptor, status.st_mode & 07777) == 0;
+    constexpr const char* kAccessList = "system.posix_acl_access";
+    if (fchown(descriptor, status.st_uid, status.st_gid) != 0) return false;
+    if (fchmod(descriptor, status.st_mode & 07777) != 0) return false;
+    const ssize_t size = getxattr(old.c_str(), kAccessList, nullptr, 0);
+    if (size <= 0) {
+        // The folder may have given it a list that the old one has not; most files have none.
+        fremovexattr(descriptor, kAccessList);
+        return true;
+    }
+    std::vector<uint8_t> list(static_cast<size_t>(size));
+    return getxattr(old.c_str(), kAccessList, list.data(), list.size()) == size &&
+           fsetxattr(descriptor, kAccessList, list.data(), list.size(), 0) == 0;
 }
 
 // A new file takes the old one's place, if there is one. `refused`: the folder or the old file doesn't let it.

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <array>
@@ -204,6 +205,23 @@ TEST_F(FilesTest, ReplacingKeepsASharedFileShared) {
     ASSERT_EQ(stat(file.c_str(), &status), 0);
     EXPECT_EQ(status.st_uid, isRoot ? 1234 : geteuid());
     EXPECT_EQ(status.st_gid, isRoot ? 4321 : getegid());
+}
+
+TEST_F(FilesTest, ReplacingKeepsTheAccessList) {
+    constexpr const char* kAccessList = "system.posix_acl_access";
+    // Version 2, and u16 for whom, u16 rights, u32 number: the owner, user 1234, the group, the most of these, others.
+    constexpr uint32_t kList[] = {2,          0x60001, 0xFFFFFFFF, 0x60002, 1234,      0x40004,
+                                  0xFFFFFFFF, 0x60010, 0xFFFFFFFF, 0x20,    0xFFFFFFFF};
+    const std::string file = drives.Host("d/a"), other = drives.Host("d/b");
+    ASSERT_TRUE(WriteText("a", "old"));
+    if (setxattr(file.c_str(), kAccessList, kList, sizeof kList, 0) != 0)
+        GTEST_SKIP() << "no access lists here";
+    std::filesystem::create_hard_link(file, other);
+    EXPECT_TRUE(WriteText("a", "new"));
+    EXPECT_EQ(TextOf("b"), "old") << "a kill while it was written over would have torn it";
+    uint32_t list[std::size(kList)] = {};
+    EXPECT_EQ(getxattr(file.c_str(), kAccessList, list, sizeof list), ssize_t{sizeof kList});
+    EXPECT_TRUE(std::ranges::equal(list, kList));
 }
 
 TEST_F(FilesTest, TemporaryFilesAreForTheirUserOnly) {
