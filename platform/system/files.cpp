@@ -8,8 +8,10 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <new>
+#include <thread>
 
 #include "platform/system/codepage.h"
 #include "platform/system/paths.h"
@@ -76,6 +78,21 @@ FileError Lock(int descriptor, Access access, Share share) {
     return errno == EAGAIN || errno == EACCES ? FileError::kInUse : FileError::kNone;
 }
 
+// Two learners may want one file at the same moment, and each needs it only briefly: as the old system did, the later
+// one tries again, for a second. It is a real second, also in a rehearsal: the other player does not know its clock.
+class Patience {
+ public:
+    // False when it is at its end.
+    bool WaitsOn() const {
+        if (std::chrono::steady_clock::now() >= end_) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        return true;
+    }
+
+ private:
+    std::chrono::steady_clock::time_point end_ = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+};
+
 bool IsWritable(const std::string& host, const struct stat& status) {
     return (status.st_mode & 0222) != 0 && faccessat(AT_FDCWD, host.c_str(), W_OK, AT_EACCESS) == 0;
 }
@@ -127,6 +144,15 @@ FileError WriteAll(int descriptor, uint64_t position, std::span<const uint8_t> b
 }  // namespace
 
 Result<File, FileError> File::Open(std::string_view path, Access access, Share share, Create create) {
+    // Each time by its name: meanwhile another file may have taken the place of the one that was in use.
+    const Patience patience;
+    while (true) {
+        Result<File, FileError> file = TryToOpen(path, access, share, create);
+        if (file.error() != FileError::kInUse || !patience.WaitsOn()) return file;
+    }
+}
+
+Result<File, FileError> File::TryToOpen(std::string_view path, Access access, Share share, Create create) {
     std::string full = FullPath(path);
     bool changes = access != Access::kRead || create != Create::kNever;
     Result<std::string, FileError> host = Locate(full, changes ? Purpose::kChange : Purpose::kLook);
@@ -481,10 +507,13 @@ FileError ReplaceFile(std::string_view path, std::span<const uint8_t> bytes) {
     std::string host = resolved ? resolved : *located;
     std::free(resolved);
 
+    const Patience patience;
+    while (IsOpenElsewhere(full) != OpenElsewhere::kNo) {
+        if (!patience.WaitsOn()) return FileError::kInUse;
+    }
     struct stat status;
     bool exists = stat(host.c_str(), &status) == 0;
     if (exists && (!S_ISREG(status.st_mode) || !IsWritable(host, status))) return FileError::kAccessDenied;
-    if (exists && IsOpenElsewhere(full) != OpenElsewhere::kNo) return FileError::kInUse;
     uint64_t oldSize = exists ? static_cast<uint64_t>(status.st_size) : 0;
     if (bytes.size() > oldSize && !HasRoom(full, bytes.size() - oldSize)) return FileError::kDiskFull;
 

@@ -1,6 +1,6 @@
 // Files by player path. Errors are the old numbers, which pieces see. An open file is locked against other
-// players by its own lock: several may read, one may write. Sizes and positions are 64 bits here; the
-// player's stored forms keep 32.
+// players by its own lock: several may read, one may write. Who opens or replaces a file that is in use waits for
+// it, up to a second. Sizes and positions are 64 bits here; the player's stored forms keep 32.
 #pragma once
 
 #include <cstdint>
@@ -48,6 +48,8 @@ class File {
  private:
     File(int descriptor, std::string path, bool isNew)
         : descriptor_(descriptor), path_(std::move(path)), isNew_(isNew) {}
+    static Result<File, FileError> TryToOpen(std::string_view path, Access access, Share share,
+                                             Create create);
     void Close();
 
     int descriptor_ = -1;

@@ -107,7 +107,9 @@ ErrorCode AppendText(const FileSpec& spec, std::string_view text) {
     if (ErrorCode error = CheckDisk(spec); error != ErrorCode::kOk) return error;
     OpenedFile file = OpenFileSpec(spec, FileMode::kReadWrite);
     if (!file && (file.error() == ErrorCode::kNoSuchFile || file.error() == ErrorCode::kNoSuchPath)) {
-        if (ErrorCode error = CreateEmptyFile(spec, Existing::kKeep); error != ErrorCode::kOk) return error;
+        ErrorCode error = CreateEmptyFile(spec, Existing::kKeep);
+        // Another learner may have made it just now.
+        if (error != ErrorCode::kOk && error != ErrorCode::kFileExists) return error;
         file = OpenFileSpec(spec, FileMode::kReadWrite);
     }
     if (!file) return file.error();

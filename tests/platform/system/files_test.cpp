@@ -9,6 +9,8 @@
 
 #include <array>
 #include <csignal>
+#include <functional>
+#include <thread>
 
 #include "tests/platform/test_drives.h"
 
@@ -46,6 +48,24 @@ TEST_F(FilesTest, SeveralMayReadOneMayWrite) {
         EXPECT_EQ(writer->size(), 4u);
     }
     EXPECT_EQ(IsOpenElsewhere("a"), OpenElsewhere::kNo);
+}
+
+// Two learners who want one file at the same moment both get it.
+TEST_F(FilesTest, WhatIsInUseIsWaitedFor) {
+    ASSERT_TRUE(WriteText("a", "old"));
+    const std::function<bool()> wishes[] = {[] { return bool{File::Open("a", Access::kReadWrite)}; },
+                                            [] { return WriteText("a", "new"); },
+                                            [] { return TextOf("a") == "new"; }};
+    for (const auto& wish : wishes) {
+        std::optional writer(File::Open("a", Access::kReadWrite));
+        ASSERT_TRUE(*writer);
+        std::thread other([&writer] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            writer.reset();
+        });
+        EXPECT_TRUE(wish());
+        other.join();
+    }
 }
 
 // A program started by the player (a viewer, say) may outlive it.
