@@ -6,6 +6,7 @@
 #include "player/core/settings.h"
 #include "player/core/str.h"
 #include "player/engine/state/run_state.h"
+#include "player/engine/state/timing.h"
 #include "player/script/functions/functions.h"
 #include "player/store/files/file_layer.h"
 #include "player/store/pieces/piece_file.h"
@@ -47,15 +48,10 @@ void SetRecordsFileExtension(FileSpec& file) {
 ErrorCode SaveCopyAs(const FileSpec& file) {
     if (ErrorCode error = FileInUseByOtherInstance(file, true); error != ErrorCode::kOk) return error;
     if (ErrorCode error = MakeFolderPath(file); error != ErrorCode::kOk) return error;
-    platform::Result<FileSpec, ErrorCode> copy = MakeTemporary();
-    if (!copy) return copy.error();
-    ErrorCode error = SaveRecordStoreAs(kLearnerSlot, *copy, false);
+    const auto copy = std::make_shared<MemoryFile>();
+    const ErrorCode error = SaveRecordStoreAsFile(kLearnerSlot, copy, false);
     if (error != ErrorCode::kOk) return error;
-    auto bytes = platform::ReadWholeFile(copy->Path());
-    error = bytes ? PutOthersRecordsAside(file) : CodeOf(bytes.error());
-    if (error == ErrorCode::kOk) error = CodeOf(platform::ReplaceFile(GetFileSpecFullPath(file), *bytes));
-    static_cast<void>(DeleteFileSpec(*copy));
-    return error;
+    return CodeOf(platform::ReplaceFile(GetFileSpecFullPath(file), copy->bytes()));
 }
 
 ErrorCode OpenInSlot(const FileSpec& file) {
@@ -67,9 +63,25 @@ ErrorCode OpenInSlot(const FileSpec& file) {
     return OpenRecordStore(std::move(params));
 }
 
-// Somebody has tidied up or put a copy there: the records are written where the next session looks for them.
+// A copy, so that the records are in their place at any moment.
+ErrorCode CopyRecords(const FileSpec& from, const FileSpec& to) {
+    const std::string path = GetFileSpecFullPath(from);
+    const auto there = platform::GetFileInfo(path);
+    if (!there || there->size == 0) return ErrorCode::kOk;
+    const auto bytes = platform::ReadWholeFile(path);
+    return CodeOf(bytes ? platform::ReplaceFile(GetFileSpecFullPath(to), *bytes) : bytes.error());
+}
+
+// Somebody has tidied up or put a copy there: the records are written where the next session looks for them, unless the
+// learner has gone on at another machine and the copy is from there.
 ErrorCode PutInPlaceAgain() {
-    ErrorCode error = SaveCopyAs(recordsFile);
+    FileSpec aside = recordsFile;
+    ErrorCode error = aside.SetExtension("bak");
+    if (error != ErrorCode::kOk) return error;
+    if (SessionsIn(recordsFile) > GetPerfState().sessions) return SaveCopyAs(aside);
+    error = PutOthersRecordsAside(recordsFile);
+    if (error == ErrorCode::kOk) error = CopyRecords(recordsFile, aside);
+    if (error == ErrorCode::kOk) error = SaveCopyAs(recordsFile);
     if (error != ErrorCode::kOk) return error;
     MoveRecordStore(kLearnerSlot, kWaitingSlot);
     error = OpenInSlot(recordsFile);
@@ -105,13 +117,14 @@ ErrorCode FlushRecordsFile() {
     if (!RecordsFileHasNoHandle()) {
         const ErrorCode error = FlushRecordStore(kLearnerSlot);
         const RecordFile* records = GetRecordFile(kLearnerSlot);
-        const bool isGone = records != nullptr && !records->file()->IsInPlace();
-        return error == ErrorCode::kOk && isGone ? PutInPlaceAgain() : error;
+        // Also after an error: the connection to the file may have broken, and be there again.
+        return records == nullptr || records->file()->IsInPlace() ? error : PutInPlaceAgain();
     }
     if (!saveTarget) return ErrorCode::kOk;
     FileSpec file = recordsFile;
     if (file.GetFolder().empty()) file.SetFolder(saveTarget->GetFolder());
-    return SaveCopyAs(file);
+    const ErrorCode error = PutOthersRecordsAside(file);
+    return error == ErrorCode::kOk ? SaveCopyAs(file) : error;
 }
 
 void SetRecordsSaveTarget(const FileSpec* target) {

@@ -3,7 +3,8 @@
 //
 // Whatever is written here reaches the disk with the next flush, all of it or nothing. A run whose records nobody
 // keeps has the same records in memory only. A file that a piece cannot go on from is put aside as NAME.bak, one that is
-// another piece's as piece_file.h says.
+// another piece's as piece_file.h says. Records that somebody puts there while the piece runs stay when they count more
+// sessions than its own, which then become NAME.bak; else it is the other way round.
 #pragma once
 
 #include <cstdint>

@@ -156,6 +156,19 @@ ErrorCode DeleteRecords(const FileSpec& records) {
     return DeleteFileSpec(records);
 }
 
+// Records that lie in a file, whoever else has it open. Null: there are none, or damaged ones.
+std::unique_ptr<RecordFile> LookInto(const FileSpec& records) {
+    OpenedFile file = OpenFileSpec(records, FileMode::kReadShared);
+    if (!file) return nullptr;
+    auto opened = RecordFile::Open(std::move(*file), {.type = kLearnerFile});
+    return opened ? std::move(*opened) : nullptr;
+}
+
+TaggedItemList StateIn(RecordFile& records) {
+    ErrorCode error = ErrorCode::kOk;
+    return TaggedItemList(records.LoadCopy(NumberOf(kStateRecord), error).value_or(Bytes()));
+}
+
 // Those of a piece that comes back are open already.
 ErrorCode OpenRecords(const FileSpec& records) {
     if (RecordsFileIsOpen()) return ErrorCode::kOk;
@@ -257,15 +270,24 @@ void LeaveRecordSession() {
 bool RecordSessionIsActive() { return session.active; }
 
 uint32_t PieceMarkOf(const FileSpec& records) {
-    OpenedFile file = OpenFileSpec(records, FileMode::kRead);
+    const std::unique_ptr<RecordFile> file = LookInto(records);
     if (!file) return 0;
-    auto opened = RecordFile::Open(std::move(*file), {.type = kLearnerFile});
-    ErrorCode error = ErrorCode::kOk;
-    std::optional<Bytes> state = opened ? (*opened)->LoadCopy(NumberOf(kStateRecord), error) : std::nullopt;
-    if (!state) return 0;
-    const TaggedItemList items(std::move(*state));
-    const std::span<const uint8_t> mark = items.Find(kMarkItem);
-    return ByteReader(mark.empty() ? items.Find(kStampItem) : mark).U32();
+    const TaggedItemList state = StateIn(*file);
+    const std::span<const uint8_t> mark = state.Find(kMarkItem);
+    return ByteReader(mark.empty() ? state.Find(kStampItem) : mark).U32();
+}
+
+uint16_t SessionsIn(const FileSpec& records) {
+    const std::unique_ptr<RecordFile> file = LookInto(records);
+    if (!file) return 0;
+    // A copy that was cut short may lack any of them.
+    for (uint16_t number : file->numbers()) {
+        ErrorCode error = ErrorCode::kOk;
+        if (!file->LoadCopy(number, error)) return 0;
+    }
+    const TaggedItemList state = StateIn(*file);
+    if (CheckStamp(state) != ErrorCode::kOk) return 0;
+    return ByteReader(state.Find(static_cast<uint16_t>(RunStateModule::kTiming))).U16();
 }
 
 void RestartRunState() {

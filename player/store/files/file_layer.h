@@ -35,6 +35,7 @@ OpenedFile OpenFileSpec(const FileSpec& spec, FileMode mode);
 enum class Existing { kEmpty, kKeep };
 ErrorCode CreateEmptyFile(const FileSpec& spec, Existing existing = Existing::kEmpty);
 // A new empty file of a name of its own among the temporary files.
+// Nothing in the player uses this.
 platform::Result<FileSpec, ErrorCode> MakeTemporary();
 
 // Who asks for a disk that was taken out ("Cannot find ..., Please insert in drive ..."). Without one the

@@ -70,6 +70,7 @@ ErrorCode OpenPiece(uint16_t slot, const FileSpec& file, bool library, bool show
 void CloseFileSlot(uint16_t slot);
 
 // A compact copy of a slot's record file in a new file; with switchTo the slot goes on with that one.
+// Nothing in the player uses this.
 ErrorCode SaveRecordStoreAs(uint16_t slot, const FileSpec& target, bool switchTo);
 
 // --- Names ---

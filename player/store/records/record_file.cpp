@@ -376,7 +376,7 @@ ErrorCode RecordFile::Compact() {
     return error;
 }
 
-ErrorCode RecordFile::SaveAs(std::unique_ptr<ByteFile> target, bool switchTo) {
+ErrorCode RecordFile::SaveAs(std::shared_ptr<ByteFile> target, bool switchTo) {
     if (header_.packagedTable) return ErrorCode::kPackagedTable;
     if (target->size() + end_ >= kFileLimit) return ErrorCode::kDiskFull;
     auto start = static_cast<uint32_t>(target->size());

@@ -52,7 +52,7 @@ class RecordFile {
     ErrorCode Compact();  // flushes, and leaves no free space
     // Writes all records as a new record file behind what the target holds; with switchTo it becomes this
     // file.
-    ErrorCode SaveAs(std::unique_ptr<ByteFile> target, bool switchTo);
+    ErrorCode SaveAs(std::shared_ptr<ByteFile> target, bool switchTo);
 
     // --- What the table says; null for a missing record ---
     const RecordEntry* Find(uint16_t number) const;
@@ -96,7 +96,7 @@ class RecordFile {
     std::vector<NumberedEntry> Table() const;
     void FindFreeSpace();
 
-    std::unique_ptr<ByteFile> file_;
+    std::shared_ptr<ByteFile> file_;
     RecordFileOptions options_;
     uint32_t base_ = kHeaderOffset;
     RecordFileHeader header_;    // as it is on disk

@@ -169,7 +169,7 @@ int16_t GetRecordType(RecordId id) {
     return entry ? entry->type : int16_t{0};
 }
 
-ErrorCode SaveRecordStoreAsFile(uint16_t slot, std::unique_ptr<ByteFile> target, bool switchTo) {
+ErrorCode SaveRecordStoreAsFile(uint16_t slot, std::shared_ptr<ByteFile> target, bool switchTo) {
     RecordFile* records = GetRecordFile(slot);
     return Done(records ? records->SaveAs(std::move(target), switchTo) : ErrorCode::kOk);
 }

@@ -53,7 +53,7 @@ void MoveRecordStore(uint16_t from, uint16_t to);  // into a slot whose own file
 ErrorCode FlushRecordStore(uint16_t slot);  // everything that was stored is on the disk when this succeeds
 // Writes the slot's records as a new record file behind what the target holds; with switchTo, the slot goes
 // on with that file.
-ErrorCode SaveRecordStoreAsFile(uint16_t slot, std::unique_ptr<ByteFile> target, bool switchTo);
+ErrorCode SaveRecordStoreAsFile(uint16_t slot, std::shared_ptr<ByteFile> target, bool switchTo);
 
 RecordFile* GetRecordFile(uint16_t slot);   // null while closed
 uint32_t GetRecordStoreEnd(uint16_t slot);  // used length of the file, 0xFFFFFFFF while closed

@@ -2,6 +2,8 @@
 // one start to the next.
 #include "player/engine/state/run_state.h"
 
+#include <fcntl.h>
+
 #include <cstdlib>
 #include <functional>
 #include <random>
@@ -16,6 +18,7 @@
 #include "player/engine/state/timing.h"
 #include "player/store/records/record_file.h"
 #include "tests/engine/piece_run.h"
+#include "tests/platform/test_drives.h"
 #include "tests/shell/rehearsed_player.h"
 #include "tests/store/quiet_piece_host.h"
 
@@ -135,12 +138,11 @@ TEST(RunState, VariablesOfAnotherTypeMakeRecordsUnusable) {
               ErrorCode::kWrongSize);
 }
 
-// By a program that copies files to and fro, or a teacher who tidies up.
+// By a program that copies files to and fro, a teacher who tidies up, or a connection that broke and came back.
 TEST(RunState, IsSavedWholeWhenTheFileWasReplacedOrDeleted) {
     SavedRun run(kLesson);
     SetPieceHost(QuietPieceHost());
     SetRecordsFile(run.records);
-    std::filesystem::create_directories(run.Path("WINDOWS/TEMP"));
     run.Run();
     const std::string file = run.Path("LESSON.REC"), copy = run.Path("COPY");
     const std::function<void()> replace = [&] {
@@ -148,8 +150,18 @@ TEST(RunState, IsSavedWholeWhenTheFileWasReplacedOrDeleted) {
         std::filesystem::rename(copy, file);
     };
     const std::function<void()> remove = [&] { std::filesystem::remove(file); };
+    const std::function<void()> reconnect = [&] {
+        const int broken = open("/dev/null", O_RDONLY | O_CLOEXEC);
+        for (const auto& link : std::filesystem::directory_iterator("/proc/self/fd")) {
+            std::error_code ignored;
+            if (std::filesystem::read_symlink(link, ignored) == file)
+                dup2(broken, std::stoi(link.path().filename()));
+        }
+        close(broken);
+        replace();
+    };
     int n = 10;
-    for (const auto& change : {replace, remove}) {
+    for (const auto& change : {replace, remove, reconnect}) {
         for (int time = 0; time < 2; ++time) {
             ASSERT_EQ(SaveRecordSession(true), ErrorCode::kOk);
             change();
@@ -160,6 +172,45 @@ TEST(RunState, IsSavedWholeWhenTheFileWasReplacedOrDeleted) {
         EXPECT_EQ(PieceRun::Value("n"), std::to_string(n));
         EXPECT_EQ(PieceRun::Value("long"), "a text that needs a record");
     }
+    SetPieceHost({});
+}
+
+// A program that copies files has brought them from another machine, where the learner went on.
+TEST(RunState, NewerRecordsStayAndAllOthersAreKept) {
+    SavedRun run(kLesson);
+    SetPieceHost(QuietPieceHost());
+    SetRecordsFile(run.records);
+    const std::string file = run.records.Path(), aside = "C:\\LESSON.bak";
+    const auto save = [&](const char* n) {
+        PieceRun::Assign("n", n);
+        EXPECT_EQ(SaveRecordSession(true), ErrorCode::kOk);
+        return TextOf(file);
+    };
+    const auto bring = [&](const std::string& records) {
+        ASSERT_TRUE(WriteText("C:\\COPY", records));
+        std::filesystem::rename(run.Path("COPY"), run.Path("LESSON.REC"));
+    };
+    run.Run();
+    const std::string first = save("10");
+    ASSERT_EQ(run.Resume(), ErrorCode::kOk);
+    const std::string second = save("20");
+    ASSERT_EQ(run.Resume(), ErrorCode::kOk);
+    const std::string third = save("30");
+
+    CloseRecordSession();
+    bring(first);
+    ASSERT_EQ(OpenRecordSession(run.records, false), ErrorCode::kOk);
+    const std::string cut = third.substr(0, third.size() / 2);
+    for (const std::string& replaced : {first, second, cut, std::string("foreign")}) {
+        bring(replaced);
+        EXPECT_TRUE(save("21") != replaced);
+        EXPECT_TRUE(TextOf(aside) == replaced);
+    }
+    bring(third);
+    for (const char* n : {"22", "23"}) EXPECT_TRUE(save(n) == third);
+    bring(TextOf(aside));
+    ASSERT_EQ(run.Resume(), ErrorCode::kOk);
+    EXPECT_EQ(PieceRun::Value("n"), "23");
     SetPieceHost({});
 }
 
