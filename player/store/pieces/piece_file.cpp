@@ -72,7 +72,8 @@ FileSpec AsideFor(const FileSpec& records, uint32_t mark) {
 }
 
 ErrorCode MoveOver(const FileSpec& records, const FileSpec& aside) {
-    ErrorCode error = DeleteFileSpec(aside);
+    ErrorCode error = FileInUseByOtherInstance(records, true);
+    if (error == ErrorCode::kOk) error = DeleteFileSpec(aside);
     return error == ErrorCode::kOk ? MoveFileSpec(records, aside) : error;
 }
 
