@@ -172,6 +172,8 @@ class DisplayObject : public std::enable_shared_from_this<DisplayObject> {
     virtual void WindowClosing() {}
 
     // --- The learner's records. A class writes its own fields behind those of its base, never an address. ---
+    // A field that comes later stands last in its class, and records of before lack it: it is read only if something
+    // is left. A class with others derived from it can take none, since their fields follow.
     virtual ObjectClass objectClass() const { return ObjectClass::kPlain; }
     virtual void Save(ByteWriter& out) const;
     virtual bool Restore(ByteReader& in);  // false: damaged

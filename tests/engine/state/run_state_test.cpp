@@ -78,10 +78,9 @@ TEST(RunState, HasItsExactForm) {
     EXPECT_EQ(head, std::string("WSTU\xA8\xAC\xAB\xAA\x16\0\0\0\xF9\xFF\xFF\xFF", 16));
 
     const TaggedItemList state(*LoadRecordCopy(kState));
-    EXPECT_EQ(state.size(), 584u);
     std::vector<size_t> lengths;
-    ItemListForEach(state, [&lengths](uint16_t, std::span<const uint8_t> item) {
-        lengths.push_back(item.size());
+    ItemListForEach(state, [&lengths](uint16_t id, std::span<const uint8_t> item) {
+        if (id <= kStampItem) lengths.push_back(item.size());  // whatever is new follows
         return true;
     });
     EXPECT_EQ(lengths, (std::vector<size_t>{74, 36, 2, 14, 6,  6,  10, 52, 32, 12, 12, 4,
@@ -411,6 +410,26 @@ TEST_F(Sessions, GoOnAtTheSameIcon) {
     Make(kLogged);
     Play("wait 500\nkey a\nwait 500\n");
     EXPECT_EQ(Log(), "start next 12 start next 11 ") << "the old version still stands at its last wait";
+}
+
+// In the lesson they had clicked Next and the hot spot and typed "ca": records of a newer form are made that way, too.
+TEST_F(Sessions, GoOnWithWhatEarlierPlayersSaved) {
+    const std::string folder = TestDataFolder() + "/progress";
+    const auto copy = [this](const std::filesystem::path& from, const std::string& to) {
+        std::ifstream file(from, std::ios::binary);
+        player.Write(to, {std::istreambuf_iterator<char>(file), {}});
+    };
+    copy(folder + "/lesson.q6r", "LESSON.Q6R");
+    int records = 0;
+    for (const auto& saved : std::filesystem::directory_iterator(folder)) {
+        if (saved.path().extension() != ".rec") continue;
+        ++records;
+        copy(saved, kRecords);
+        player.Write("c/LOG.TXT", "");
+        Play("wait 300\ntype t\nkey Enter\nwait 300\n");
+        EXPECT_EQ(Log(), "cat 2 two ") << saved.path();
+    }
+    EXPECT_GT(records, 0);
 }
 
 // Their records have one name, and each piece finds its own again.

@@ -84,7 +84,7 @@ class TransitionsTest : public ModletTest {
 };
 
 TEST_F(TransitionsTest, EntriesNameOnlyWhatCanBeChosen) {
-    EXPECT_EQ(session_->registry().AllEntries().size(), 52u);
+    EXPECT_EQ(session_->registry().AllEntries().size(), std::size(kCatalog));
     const RegistryEntry &bits = *EntryOf("Dissolve, Bits Fast"), &pixels = *EntryOf("Dissolve, Pixels");
     EXPECT_EQ(bits.GetText(kZelKeySymbolString), "plMqlTransDissolveBitsFast");
     EXPECT_EQ(bits.GetLong("transID"), 14);
