@@ -44,6 +44,8 @@ struct DrawStyle {
     Color penColor = platform::kBlack;
     Color penBackground = platform::kWhite;
     Pattern penPattern = {};  // all ones: the pen draws in white
+
+    friend bool operator==(const DrawStyle&, const DrawStyle&) = default;
 };
 
 void DrawRectangleObject(Canvas& canvas, const DrawStyle& style, const Rect& rect, Color background);

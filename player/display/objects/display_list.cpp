@@ -90,6 +90,13 @@ void DisplayList::MoveDisplayObject(DisplayObject& object, const DisplayObject* 
     if (!object.CoversFrame()) object.InvalidateBelow();
 }
 
+void DisplayList::Remove(const DisplayObject& object) {
+    const auto place = objects_.begin() + static_cast<ptrdiff_t>(PlaceOf(&object));
+    if (place == objects_.end()) return;
+    Leave(**place);
+    objects_.erase(place);
+}
+
 bool DisplayList::PurgeErasedObjects(bool forwards) {
     std::vector<DisplayObjectPtr> all = Snapshot();
     if (!forwards) std::ranges::reverse(all);

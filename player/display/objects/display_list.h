@@ -19,6 +19,7 @@ class DisplayList {
     void AppendRestored(DisplayObjectPtr object);                           // it keeps its id
     // Another place in the drawing order; what changes by that is noted for the next pass.
     void MoveDisplayObject(DisplayObject& object, const DisplayObject* before);
+    void Remove(const DisplayObject& object);       // at once; invalidates nothing
     bool PurgeErasedObjects(bool forwards = true);  // whether any went
     void Clear();
 

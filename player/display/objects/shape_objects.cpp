@@ -37,6 +37,10 @@ class ShapeObject : public DisplayObject {
     }
     Rect Frame() const override { return Around(false); }
     Rect PaintedArea() const override { return Around(style_.lineEnds != kNoArrows); }
+    bool DrawsSameAs(const ShapeObject& other) const {
+        return style_.mode != InkMode::kInverse && kind_ == other.kind_ && style_ == other.style_ &&
+               bounds == other.bounds && startHandle_ == other.startHandle_;
+    }
 
     ObjectClass objectClass() const override { return ClassOf(kind_); }
     void Save(ByteWriter& out) const override {
@@ -82,6 +86,12 @@ void HandInMaker() {
 
 DisplayObjectPtr MakeShapeObject(ShapeKind kind, const DrawStyle& style, Point start, Point end) {
     return std::make_shared<ShapeObject>(kind, style, start, end);
+}
+
+bool IsSameShape(const DisplayObject& one, const DisplayObject& other) {
+    const auto* shape = dynamic_cast<const ShapeObject*>(&one);
+    const auto* otherShape = dynamic_cast<const ShapeObject*>(&other);
+    return shape != nullptr && otherShape != nullptr && shape->DrawsSameAs(*otherShape);
 }
 
 void StartShapeObjects() {

@@ -1,7 +1,9 @@
 #include "player/engine/showing/function_picture.h"
 
+#include <algorithm>
 #include <ranges>
 
+#include "player/display/objects/shape_objects.h"
 #include "player/engine/presentation/icon_objects.h"
 #include "player/engine/presentation/presentation.h"
 #include "player/engine/presentation/sequences.h"
@@ -60,6 +62,16 @@ class FunctionPictureObject final : public GroupObject {
     std::weak_ptr<DisplayObject> pressed_;
 };
 
+// A script that follows the pointer draws the same few shapes over and over while that rests. The new one covers the
+// one before it exactly, so only the new one is kept.
+void DropRepeated(DisplayList& members, const DisplayObject& shape) {
+    constexpr size_t kLately = 8;
+    const auto latest = members.objects().last(std::min(members.objects().size(), kLately));
+    const auto repeated = std::ranges::find_if(
+        latest, [&shape](const DisplayObjectPtr& member) { return IsSameShape(*member, shape); });
+    if (repeated != latest.end()) members.Remove(**repeated);
+}
+
 }  // namespace
 
 std::shared_ptr<GroupObject> FunctionPictureFind(NodeId icon, DrawPass pass, int32_t layer) {
@@ -80,6 +92,7 @@ bool AddToFunctionPicture(NodeId icon, const DisplayObjectPtr& member, DrawPass 
     ClearDisplayTransition();
     std::shared_ptr<GroupObject> picture = FunctionPictureFind(icon, pass, layer);
     if (!picture) return false;
+    DropRepeated(*picture->members(), *member);
     picture->AddMember(member);
     member->InvalidateSelf();
     unsigned sequence = TrailerOf(*picture).sequence = GetIconSequence(icon);

@@ -216,6 +216,39 @@ wait "Look"
     EXPECT_EQ(piece.Shot("a.png").Count(0, {20, 20, 50, 40}), 30 * 20);
 }
 
+TEST(Display, WhatAScriptDrawsOverAndOverIsKeptOnce) {
+    PlayedPiece piece(R"(
+piece "Rests"
+    resumes
+variable n = 0
+calculation "Draws"
+    script
+        SetFrame(0)
+        repeat with n := 1 to 5001
+            SetFill(1, RGB(0, 0, 255))
+            Box(0, 20, 20, 60, 60)
+            SetFill(1, RGB(255, 0, 0))
+            Box(0, 0, 0, 40, 40)
+        end repeat
+        SetFill(1, RGB(0, 0, 255))
+        Box(0, 20, 20, 60, 60)
+        SetMode(2)
+        repeat with n := 1 to 3
+            Box(0, 100, 0, 110, 10)
+        end repeat
+wait "Look"
+    ends_by_key
+)");
+    piece.Play("wait 100\nshot a.png\n");
+    ShotPicture shot = piece.Shot("a.png");
+    EXPECT_EQ(shot.Count(kBlue), 40 * 40) << "the last one lies on top";
+    EXPECT_EQ(shot.Count(kRed), 40 * 40 - 20 * 20);
+    EXPECT_EQ(shot.Count(0), 10 * 10) << "inverted three times";
+    piece.Play("wait 100\nshot b.png\n");
+    EXPECT_TRUE(shot == piece.Shot("b.png"));
+    EXPECT_LT(std::filesystem::file_size(piece.Path("c/WINDOWS/Q6W_DATA/PIECE.rec")), 5000u);
+}
+
 TEST(IconObjects, AreHitFromTheTopAndKeepTheOrderOfTheirLayers) {
     PieceRun run(R"(
 piece "Hits"
