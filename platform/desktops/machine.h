@@ -36,7 +36,8 @@ bool ChooseScreenDepth(std::string_view setting);
 // Makes the screen at least so large, unless a size is set.
 void GrowScreen(Size size);
 
-// The code page that is asked for, "932"; without one it stays 1252. The environment's Q6_CODE_PAGE holds over it. The wish when it is for one that is not known, else an empty text. Comes before all texts from outside.
+// The code page that is asked for, "932"; without one it stays 1252. The environment's Q6_CODE_PAGE holds over it. The
+// wish when it is for one that is not known, else an empty text. Comes before all texts from outside.
 std::string ChooseCodePage(std::string_view setting = {});
 
 class Machine {

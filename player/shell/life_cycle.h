@@ -10,7 +10,8 @@
 
 namespace player {
 
-// Chooses the code page that the settings ask for, else that of the desktop's language. First of all: the command line is a text already.
+// Chooses the code page that the settings ask for, else that of the desktop's language. First of all: the command line is
+// a text already.
 void ReadCodePage();
 
 // The whole command line is the path of the first piece; without one, or when it does not open, the player asks.

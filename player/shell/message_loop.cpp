@@ -5,6 +5,8 @@
 #include "platform/controls/dialogs.h"
 #include "platform/system/clock.h"
 #include "player/core/player_state.h"
+#include "player/display/objects/screen_pass.h"
+#include "player/engine/responses/clicks.h"
 #include "player/engine/responses/hot_keys.h"
 #include "player/engine/responses/keys.h"
 #include "player/engine/state/tasks.h"
@@ -113,20 +115,31 @@ bool IsPressOrRelease(const Message& message) {
             (message.message > kWmNcMouseMove && message.message <= kWmNcMButtonDblClk));
 }
 
+// A perpetual response, such as Next or Skip, need not wait until a page with many transitions has come; only for the
+// answer to what came before.
+bool AnswersWithoutRest(const Message& message) {
+    const auto isAnswer = [](const CallListEntry& call) { return call.interaction != 0; };
+    return message.message >= kWmMouseMove && KernelCanInterrupt() &&
+           std::ranges::none_of(KernelCallList(), isAnswer) &&
+           PerpetualResponseIsAt(ScreenToDisplayPoint(PointOf(message.lParam)));
+}
+
 // A press or release that has waited is judged by what the walk stops at, once all that came before is answered. A walk
 // that seems never to rest is not asked for that again.
 void LetWalkRestBeforePress() {
     constexpr uint32_t kPatience = 500;
     constexpr uint32_t kLongestStep = 4;  // a longer one is a picture or a transition, and no loop
     static uint32_t worked = 0;           // milliseconds in vain
+    const uint32_t start = ClockMs();
     auto isAtWork = [] { return !PlayerIsQuitting() && (KernelIsBusy() || KeyIsWaiting()); };
     Message message;
     auto messageWaits = [&message] { return PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep); };
     bool rests = true;
     while (isAtWork() && worked < kPatience && messageWaits() && IsPressOrRelease(message)) {
-        const uint32_t start = ClockMs();
+        const uint32_t now = ClockMs();
+        if ((LeftButtonIsTracked() || now - start >= kPatience) && AnswersWithoutRest(message)) break;
         rests = ExecIdleStep(kAllTasks);
-        worked += std::min(ClockMs() - start, kLongestStep);
+        worked += std::min(ClockMs() - now, kLongestStep);
         if (rests) break;
     }
     if (!KernelIsBusy()) worked = 0;
@@ -158,7 +171,7 @@ Pumped PumpMessages() {
 
 bool PumpAllMessages() {
     Pumped pumped = Pumped::kOne;
-    while (pumped == Pumped::kOne) pumped = PumpMessages();
+    while (pumped == Pumped::kOne && !KernelIsBusy()) pumped = PumpMessages();
     return pumped != Pumped::kClosing && !PlayerIsQuitting();
 }
 

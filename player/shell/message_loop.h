@@ -24,6 +24,8 @@ enum class Pumped {
     kClosing = 2,  // the player is to close: the loop must end
 };
 Pumped PumpMessages();
-bool PumpAllMessages();  // until none waits; false when the player is to close
+// Until none waits, or one has given the walk something to do: what comes behind it is judged later. False when the player
+// is to close.
+bool PumpAllMessages();
 
 }  // namespace player

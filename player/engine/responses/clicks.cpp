@@ -306,6 +306,15 @@ void CancelPresses() {
     for (OtherButton button : {OtherButton::kRight, OtherButton::kMiddle}) OtherButtonUp(button, kFarOutside);
 }
 
+bool PerpetualResponseIsAt(Point point) {
+    const IconObjectRef object = RefOf(IconObjectAtPoint(point));
+    if (IsResponseButtonLive(object.kind, object.icon)) return ResponseIsPerpetual(object.icon);
+    return std::ranges::any_of(PerpetualResponses(), [point](NodeId response) {
+        return NodeGetKind(response) == kHotSpotResponse && ResponseIsActive(response) &&
+               IconGetRect(response).value_or(Rect()).Contains(point);
+    });
+}
+
 bool LeftButtonIsTracked() { return left.state != ClickState::kHovering; }
 
 void ClickCapture(std::function<void(Point)> moved, std::function<void(Point)> released) {

@@ -15,7 +15,8 @@ namespace player {
 void MouseDispatch(platform::MessageNumber message, Point point);
 // The window has lost the pointer or the keyboard: whatever is pressed counts as released far outside.
 void CancelPresses();
-bool LeftButtonIsTracked();  // between a press and its release
+bool LeftButtonIsTracked();               // between a press and its release
+bool PerpetualResponseIsAt(Point point);  // a live button or hot spot
 // Until the left button is released, or the press is cancelled, the pointer belongs to the caller.
 void ClickCapture(std::function<void(Point)> moved, std::function<void(Point)> released);
 

@@ -241,7 +241,9 @@ bool KernelIsBusy() {
 }
 
 bool KernelCanInterrupt() {
-    return place.state != kStatePaused && place.state != kStateRun && place.state != kStateSyncWait;
+    const bool responseBegins = place.state == kStateEnter && NodeParentIsType4(place.icon);
+    return !responseBegins && place.state != kStatePaused && place.state != kStateRun &&
+           place.state != kStateSyncWait;
 }
 
 bool KernelIsEnded() { return place.state == kStateEnd; }

@@ -55,7 +55,7 @@ NodeId KernelCurrentIcon();
 uint8_t KernelCurrentType();
 EngineState KernelState();
 bool KernelIsBusy();        // steps are due
-bool KernelCanInterrupt();  // keys and plug-in events may act now
+bool KernelCanInterrupt();  // keys and plug-in events may act now; a response that was chosen begins first
 bool KernelIsEnded();
 bool RunIsPaused();  // the whole run stands still, as while records are saved; KernelPause is another matter
 void KernelStopUntilClosed();  // the piece has ended: no step may change what is still to be saved
