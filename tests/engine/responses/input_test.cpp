@@ -135,6 +135,64 @@ interaction "Sort"
     EXPECT_EQ(piece.Play("after 500 close\n" + drop + "after 900 screen still.png\nwait 4000\n"), "");
 }
 
+// Four pictures wipe in, a second each; then a script waits.
+TEST(Clicks, MadeWhileAPageBuildsUpAreAllAnsweredAndSoon) {
+    std::string page = R"(
+piece "P"
+interaction "Bar"
+    calculation "One" button
+        perpetual
+        branch = return
+        area = 10 200 90 240
+        script
+            Note("one ")
+    calculation "Two" hot_spot
+        perpetual
+        branch = return
+        area = 110 200 190 240
+        keys = "t"
+        script
+            Note("two ")
+)";
+    const std::pair<std::string, std::string> pictures[] = {
+        {"red", "wipe_right"}, {"green", "wipe_down"}, {"blue", "wipe_right"}, {"grey", "wipe_down"}};
+    for (const auto& [color, wipe] : pictures) {
+        page += "display \"\"\n    rectangle 0,0 300,190 fill " + color + "\n    transition = " + wipe +
+                "\n    transition_time = \"1\"\ncalculation \"\"\n    script\n        Note(\"" + color +
+                " \")\n";
+    }
+    PlayedPiece piece(page + R"(calculation "Light"
+    script
+        SyncPoint(0)
+        SyncWait(0.5)
+)");
+    const std::string one = "after 3300 press 50,220\nafter 3330 release 50,220\n";
+    const std::pair<std::string, std::string> cases[] = {
+        {"after 300 press 50,220\nafter 380 release 50,220\n", "red green one blue grey "},
+        {one + "after 3500 click 150,220\n", "red green blue grey one two "},
+        {one + "after 3600 type t\n", "red green blue grey one two "}};
+    for (const auto& [steps, log] : cases) EXPECT_EQ(piece.Play(steps + "wait 9000\n"), log) << steps;
+
+    PlayedPiece curtain(R"(
+piece "P"
+display "Curtain"
+    rectangle 0,0 300,190 fill silver
+    transition = wipe_right
+    transition_time = "1"
+interaction "Question"
+    calculation "Spot" hot_spot
+        area = 10 200 90 240
+        branch = exit_interaction
+        script
+            SyncPoint(0)
+            SyncWait(0.2)
+calculation "Next"
+    script
+        Note("goes on without more input")
+)");
+    EXPECT_EQ(curtain.Play("after 500 click 50,220\nwait 9000\n"), "goes on without more input");
+}
+
 TEST(Clicks, ReachAPieceThatNeverRests) {
     PlayedPiece piece(R"(
 piece "P"
