@@ -96,7 +96,7 @@ bool MoveFocus() {
     });
 }
 
-// With Ctrl or Alt a key counts by its Latin letter, but a piece may name it by the one of another alphabet that it types.
+// With Ctrl or Alt a key counts by its Latin letter, but a piece may name it by the one that it types in another alphabet.
 KeyCode ByTypedLetter(KeyCode key) {
     const KeyCode letter = KeyCharacter(key);
     if ((key & (kKeyCtrl | kKeyAlt)) == 0 || letter < 'A' || letter > 'Z') return key;

@@ -39,8 +39,8 @@ enum EngineState : uint16_t {
 // True when there is nothing to do now: the piece waits, is paused or has ended.
 bool ExecKernelStep();
 
-// --- Requests; of several that are posted in one step the first one counts. When the walk has left a script that waited,
-// what it asks for afterwards is carried out once the walk returns, and forgotten if it never does. ---
+// --- Requests; of several that are posted in one step the first one counts. When the walk has left a script that
+// waited, what that asks for afterwards is carried out once the walk returns, and forgotten if it never does. ---
 enum class ExecRequestKind : uint16_t { kNone = 0, kJump = 1, kRestart = 3, kCall = 5 };
 struct ExecRequest {
     ExecRequestKind kind = ExecRequestKind::kNone;
