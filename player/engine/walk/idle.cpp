@@ -83,6 +83,16 @@ bool IdleStep(uint16_t taskClasses, NodeId scriptIcon) {
     return true;
 }
 
+// The loop's own alarm is none: it is at work already, and on a slow display a short one would always come first.
+bool MessageWaits() {
+    Message message;
+    if (!PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep)) return false;
+    const WindowId window = GetMainWindow();
+    const bool isAlarm =
+        message.window == window && message.message == kWmTimer && message.wParam == kIdleTimer;
+    return !isAlarm || !PeekMessage(message, window, kWmTimer, kWmTimer, Peek::kRemove);
+}
+
 }  // namespace
 
 bool InputIsWaiting() {
@@ -100,12 +110,9 @@ bool InputIsWaiting() {
 bool ExecIdleStep(uint16_t taskClasses) { return IdleStep(taskClasses, 0); }
 
 void ExecIdleLoop(uint16_t taskClasses) {
-    KillTimer(GetMainWindow(), kIdleTimer);  // on a slow display a short one would come before the first step
-    Message message;
-    while (!PlayerIsQuitting() && !PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep)) {
+    while (!PlayerIsQuitting() && !MessageWaits()) {
         if (ExecIdleStep(taskClasses)) return;
     }
-    SetAlarm();  // the message may open a menu, during which only the alarm lets tasks go on
 }
 
 bool IdleWithinScript(uint16_t taskClasses, uint32_t longestSleep) {
