@@ -101,7 +101,7 @@ ErrorCode StartNew(bool) {
 }
 
 uint16_t ExecSpriteIcon(const IconExecMessage& message) {
-    if (message.code == kMsgStart) DisplayExec(message.icon, kErasesFirst | kTakesLayer);
+    if (message.code == kMsgStart) DisplayExec(message.icon, kKeepsSequence | kErasesFirst | kTakesLayer);
     return 0;
 }
 

@@ -34,10 +34,12 @@ SpriteDisplay sprites;
 
 bool IsSprite(NodeId icon) { return NodeGetType(icon) == kSpriteIcon; }
 
+// An icon has its number from its entering on. A call that came while its script waited has moved the counter.
 unsigned SequenceFor(NodeId icon, unsigned options) {
     if (NodeIsAncestor(icon, MakeId(SlotOf(icon), kLibraryRootNumber))) return 0;
     unsigned number = (options & kKeepsSequence) != 0 ? GetIconSequence(icon) : 0;
-    return number != 0 ? number : NextSequenceNumber();
+    const bool isTaken = number != 0 && number < CurrentSequenceNumber();
+    return isTaken ? number : NextSequenceNumber();
 }
 
 DisplayObjectPtr BuildDisplayObject(NodeId icon, int32_t layer) {
@@ -113,7 +115,7 @@ void ShowKeptObject(DisplayObject& object, int32_t layer, unsigned sequence) {
 }
 
 uint16_t ExecDisplayIcon(const IconExecMessage& message) {
-    if (message.code == kMsgStart) DisplayExec(message.icon, kErasesFirst | kTakesLayer);
+    if (message.code == kMsgStart) DisplayExec(message.icon, kKeepsSequence | kErasesFirst | kTakesLayer);
     return 0;
 }
 

@@ -91,13 +91,15 @@ void SettleReturnedDisplay(NodeId icon) {
     unsigned number = GetIconSequence(icon);
     if (number == 0) return;
     int level = EraseLevel(icon);
-    NodeId container = CurrentContainer();
+    const auto [container, child] = CurrentContainer();
     if (level != kLevelBranch && !NodeIsInBranch(icon)) {
         if (container != 0) {
             RecordDisplayInContainer(container, icon);
-            if (container == KernelCurrentIcon()) return;
-            AddContainerEraseEntry(container, CurrentSequenceNumber(),
-                                   EraseLevel(ChildOnPath(container, KernelLastCurrentIcon())));
+            // What follows is not of its interaction, which may yet erase the display.
+            if (const NodeId parent = NodeGetParent(icon); parent != container)
+                AddContainerEraseEntry(parent, CurrentSequenceNumber(), kLevelNever);
+            if (container != KernelCurrentIcon())
+                AddContainerEraseEntry(container, CurrentSequenceNumber(), EraseLevel(child));
             return;
         }
         if (level > kLevelLeave) return;

@@ -105,15 +105,17 @@ NodeId ChildOnPath(NodeId container, NodeId icon) {
                             [container](NodeId each) { return NodeGetParent(each) != container; });
 }
 
-NodeId CurrentContainer() {
+WalkedContainer CurrentContainer() {
     const std::vector<CallListEntry>& calls = KernelCallList();
     size_t call = calls.size();
     uint64_t left = uint64_t{WorldNodeCount(kPieceSlot)} * (calls.size() + 1);
+    NodeId child = 0;
     for (NodeId icon = KernelCurrentIcon(); icon != 0 && left > 0; --left) {
-        if (NodeIsContainerType(NodeGetType(icon))) return icon;
+        if (NodeIsContainerType(NodeGetType(icon))) return {icon, child};
+        child = icon;
         icon = call > 0 && calls[call - 1].called == icon ? calls[--call].caller.icon : NodeGetParent(icon);
     }
-    return 0;
+    return {};
 }
 
 void MarkContainerErase(NodeId container, NodeId icon) {
@@ -175,7 +177,7 @@ void EraseContainerLevel(NodeId container, int level) {
 
 void EraseLastBranchDisplay(NodeId interaction) {
     ClearDisplayTransition();
-    NodeId container = CurrentContainer();
+    const NodeId container = CurrentContainer().icon;
     if (container == 0 || NodeGetType(container) == kFrameworkIcon) return;
     unsigned last = 0;
     NodeForEachChild(interaction, NodeWalk::kChildren, [&](NodeId child) {

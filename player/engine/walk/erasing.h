@@ -31,8 +31,13 @@ void EraseLastBranchDisplay(NodeId interaction);
 // The icon, or the one around it, that hangs on the container; 0 when the icon lies elsewhere.
 NodeId ChildOnPath(NodeId container, NodeId icon);
 
-// The first icon with branches, from the current one upwards and on through the calls; 0 at the root.
-NodeId CurrentContainer();
+// The first icon with branches, from the current one upwards and on through the calls; 0 at the root. `child` hangs on it,
+// or was called from it, and has the walk inside; 0 when the walk is at the container itself.
+struct WalkedContainer {
+    NodeId icon = 0;
+    NodeId child = 0;
+};
+WalkedContainer CurrentContainer();
 
 // The objects that an item of the icon names, as that of an Erase icon does (written in showing/erase_icon.cpp).
 std::vector<IconObjectRef> ListedObjects(NodeId icon, uint16_t item);
