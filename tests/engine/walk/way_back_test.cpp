@@ -452,12 +452,6 @@ TEST(WayBack, FindsThePictureAsItWas) {
     };
     const std::string red = "\n    rectangle 20,60 60,70 fill red\n";
     const std::string next = Always("navigate \"Next\" button" + kKey + "\"n\"\n    destination = next\n");
-    const std::string word =
-                          "navigate \"Word\" button" + kKey + "\"g\"\n    calls\n    target = icon \"w\"\n",
-                      words = "framework \"Words\"\n    map \"w\"\n        display \"Meaning\"\n" +
-                              Inside(Inside(Inside(red).substr(1))) +
-                              "        wait \"\"\n            time = \"2\"\n        navigate \"Close\"\n" +
-                              "            destination = exit_framework\n";
     ExpectEach({
         {"a jump within Help, from the second time on",
          Always("map \"Help\" button" + kKey + R"("h"
@@ -559,22 +553,25 @@ TEST(WayBack, FindsThePictureAsItWas) {
          {"wait 200;type h;wait 200;type a;wait 200;type x;wait 200"},
          "gone;"},
         {"a picture behind a hint, when time runs out during a word that the same bar has looked up",
-         Always("display \"Hint\" button" + kKey + "\"h\"\n    erased = at_next_branch" + red + word) +
+         Always("display \"Hint\" button" + kKey + "\"h\"\n    erased = at_next_branch" + red +
+                "navigate \"Word\" button" + kKey + "\"g\"\n    calls\n    target = icon \"w\"\n") +
              "decision \"Page\"\n    map \"\"\n" +
              Inside(
                  Inside("wait \"Title\"\n    ends_by_key\ndisplay \"Picture\"" + red +
                         "decision \"Exercise\"\n    time = \"1\"\n    wait \"\"\n        time = \"200\"\n" +
                         widthOf("Picture") + "wait \"Stay\"\n    time = \"200\"\n")) +
-             words,
+             "framework \"Words\"\n    wait \"w\"\n        time = \"200\"\n",
          {"wait 200;type h;wait 200;type x;wait 200;type g;wait 3000"},
          "shown;"},
         {"a page that has greeted its learner, who asked for a hint meanwhile",
          Always("display \"Hint\" button" + kKey + "\"h\"\n    erased = at_next_branch" + red) +
-             "framework \"Book\"\n    list entry\n" +
-             Inside(Inside(
-                 Always("map \"Hello\" conditional\n    perpetual\n    branch = return\n" +
-                        std::string("    condition = \"due = 1\"\n    wait \"\"\n        ends_by_key\n")) +
-                 next)) +
+             "framework \"Book\"\n    list entry\n" + Inside(Inside(Always(R"(map "Hello" conditional
+    perpetual
+    branch = return
+    condition = "due = 1"
+    wait ""
+        ends_by_key
+)") + next)) +
              "    map \"Page\"\n" +
              Inside(Inside("calculation \"\"\n    script\n        due := 1\ndisplay \"Picture\"" + red)) +
              Inside(widthOf("Picture")),
