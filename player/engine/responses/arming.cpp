@@ -207,7 +207,7 @@ bool IsInPerpetualList(NodeId response) { return perpetual.Contains(NumberOf(res
 
 void DisarmPerpetualResponsesUnder(NodeId icon) {
     for (NodeId response : PerpetualResponses()) {
-        if (!NodeIsAncestor(response, icon)) continue;
+        if (!NodeIsAncestor(NodeGetParent(response), icon)) continue;
         CallResponseHandler(response, {ResponseMsg::kDisarm});
         perpetual.Remove(NumberOf(response));
         uint8_t kind = NodeGetKind(response);

@@ -425,6 +425,16 @@ TEST(WayBack, LeadsToWhatHadNotBegun) {
     });
 }
 
+TEST(WayBack, LeadsOutOfABookThatIsItselfAButtonEachTime) {
+    ExpectEach({{"",
+                 Always("framework \"Book\" button" + kKey + "\"o\"\n    list entry\n" +
+                        Inside(Inside(Always("navigate \"Close\" button" + kKey +
+                                             "\"c\"\n    destination = exit_framework\n"))) +
+                        Inside(Noting("calculation \"p\""))),
+                 {"wait 200;type o;wait 200;type c;wait 200;type o;wait 200;type c;wait 200"},
+                 "endpp"}});
+}
+
 TEST(WayBack, LeadsThroughTheEntryPaneOfABookOnlyWhileItOpens) {
     const std::string map = Always("navigate \"Map\" button" + kKey + "\"m\"\n    target = icon \"q\"\n"),
                       leave = Always("navigate \"Leave\" button" + kKey +
