@@ -95,11 +95,12 @@ void SettleReturnedDisplay(NodeId icon) {
     if (level != kLevelBranch && !NodeIsInBranch(icon)) {
         if (container != 0) {
             RecordDisplayInContainer(container, icon);
-            // What follows is not of its interaction, which may yet erase the display.
+            // What follows is not of its interaction, which may yet erase the display. It has a number of its own, since
+            // the next icon may be one that goes earlier.
+            const unsigned next = NextSequenceNumber();
             if (const NodeId parent = NodeGetParent(icon); parent != container)
-                AddContainerEraseEntry(parent, CurrentSequenceNumber(), kLevelNever);
-            if (container != KernelCurrentIcon())
-                AddContainerEraseEntry(container, CurrentSequenceNumber(), EraseLevel(child));
+                AddContainerEraseEntry(parent, next, kLevelNever);
+            if (container != KernelCurrentIcon()) AddContainerEraseEntry(container, next, EraseLevel(child));
             return;
         }
         if (level > kLevelLeave) return;
