@@ -5,8 +5,8 @@
 
 A seed gives a small lesson and its story: what a patient learner does, what the icons write into the log, and what
 shows whenever the lesson rests. The lesson is played once undisturbed and then several times with interruptions at
-random moments: Help, the glossary, a menu, another piece, a condition that comes true, a time-out, closing and starting
-again; turning the page early, going back, beginning the page or the whole piece again. The rules:
+random moments: Help, the glossary, a book of topics, a menu, another piece, a condition that comes true, a time-out,
+closing and starting again; turning the page early, going back, beginning the page or the whole piece again. The rules:
 
     run      the player ends by itself with status 0, and shows no message but about a medium that is missing
     log      the log is that of the story, with its score and its end; only a page that is left early is cut short
@@ -145,7 +145,8 @@ def first_failure(programs, folder, lesson, runs):
 def simpler_cases(lesson, interruptions):
     for at, each in enumerate(interruptions):
         yield lesson, without(interruptions, at)
-        for n in range(len(each.pokes)):
+        pokes = range(len(each.pokes))
+        for n in pokes[-1:] if each.change == 'back' else pokes:  # each of those opens the next one
             yield lesson, without(interruptions, at, [dataclasses.replace(each, pokes=without(each.pokes, n))])
         if each.change:
             yield lesson, without(interruptions, at, [dataclasses.replace(each, change='')])

@@ -2,6 +2,7 @@
 import contextlib
 
 from made_up.frame import CONTROLS, MENU, other_piece, whole_piece
+from made_up.outline import has_book
 from made_up.story import (CELL, COLUMNS, FOR_EVER, MEDIUM_TIME, NEVER, ROWS, Beat, Passage, block, calculation, choose,
                            corners, hang, middle, note, perpetual, perpetual_button, perpetual_condition, pointer,
                            rectangle)
@@ -31,6 +32,7 @@ class Author:
         self.appendix = []  # books that are called
         self.misses_media = False
         self.aside_time = 2 * MEDIUM_TIME  # no interruption takes longer to come to rest, with all exit panes
+        self.has_books = has_book(lesson.bodies[0])
         self.controls = {name: self.cell(name) for name in CONTROLS}
         flow = self.body(lesson.bodies[0])
         with self.mode(silent=True, passive=True):
@@ -427,6 +429,7 @@ class Author:
         with self.mode(passive=True, in_pane=True):
             leaving = self.body(leaving)
         self.aside_time += leaving.time()
+        has_books = [has_book(items) for items in pages]  # Back would lead into them
         pages = [self.body(items) if items else self.icon('map', f'{name}.blank{n}') for n, items in enumerate(pages)]
         self.menus -= by_menu
         links = [ways['next']] * len(pages)
@@ -449,7 +452,6 @@ class Author:
             story, at = story + entry.story, 0
         before = at
         turns = ['next'] * (len(pages) - 1 - at) + ['previous'] * turns_back + ['exit_framework']
-        has_books = [any(beat.kind == 'page' for beat in page.story) for page in pages]  # Back would lead into them
         for turn in turns:
             may = {'leave': links[at] if turn == 'next' else ways[turn], 'again': ways['again']}
             if at != before and not has_books[at] and not has_books[before]:

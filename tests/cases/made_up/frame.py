@@ -5,9 +5,9 @@ from made_up.story import (CELL, COLUMNS, FOR_EVER, MEDIUM_TIME, MENU_BAR, ROWS,
 # What the learner may do in between, and the control that puts an end to it. `doze` switches the time-out on, `soon` a
 # condition that comes true by itself; `corner` and `edge` are places that the pointer only passes.
 POKES = {'help': 'ok', 'F1': 'ok', 'glossary': 'close', 'link': 'close', 'doze': 'here', 'soon': 'heard', 'tip': 'read',
-         'F2': 'read', 'word': 'close', 'corner': 'seen', 'edge': 'close', 'away': 'home',
-         **dict.fromkeys(['hint', 'hold', 'save', 'restart', 'more', 'back', 'close', 'ok', 'here', 'heard', 'read',
-                          'seen'])}
+         'F2': 'read', 'word': 'close', 'corner': 'seen', 'edge': 'close', 'away': 'home', 'topics': 'done',
+         **dict.fromkeys(['hint', 'hold', 'save', 'restart', 'more', 'further', 'back', 'close', 'done', 'ok', 'here',
+                          'heard', 'read', 'seen'])}
 MENU = ['tip', 'word', 'ring']
 CONTROLS = ([name for name in POKES if name not in ('F1', 'F2', 'hold', 'restart', *MENU)] +
             ['home', 'anew', 'wake', 'asleep', 'choose r', 'choose w'])
@@ -16,7 +16,7 @@ WINDOW = ['menu_bar', 'size = own', f'window = i16 0 0 {CELL * COLUMNS} {CELL * 
 
 
 def whole_piece(author, flow, help_lines, entry, leaving):
-    """Around the flowline stand a bar with Help and the time-out, and the glossary."""
+    """Around the flowline stand a bar with Help, a book of topics and the time-out, and the glossary."""
     controls = author.controls
 
     def button(icon, name, *settings):
@@ -37,13 +37,20 @@ def whole_piece(author, flow, help_lines, entry, leaving):
 
     # The learner plays blind. A dimmed button swallows the click for a control that is not there just now.
     shields = [button('map', f'no {name}', 'active = "FALSE"', 'dims')
-               for name in ('more', 'close', 'ok', 'here', 'read', 'seen', 'heard', 'home')]
+               for name in ('more', 'close', 'further', 'done', 'ok', 'here', 'read', 'seen', 'heard', 'home')]
+    topics_bar = block('interaction "topics.bar"', button('navigate', 'further', 'destination = next'),
+                       button('navigate', 'done', 'destination = exit_framework'))
+    book = block('framework "topics.book"', block('list entry', topics_bar), shown('topic1'), shown('topic2'))
+    # In an interaction of its own: what the learner opens by the bar's other buttons would close it.
+    topics = block('interaction "topics.open"', button('map', 'topics', 'erased = at_next_branch', book))
+    # Elsewhere Back may lead to a page of the lesson.
+    goes_back = r'active = "Within@\"words\" | Within@\"topic2\""' if author.has_books else 'active = "TRUE"'
     # By its title its menu takes the place of the built-in one, in which the learner could quit.
     bar = block('interaction "File"', *shields, author.main_bar.lines,
                 button('map', 'help', 'keys = "F1"', shown('advice'), help_lines, until_click('ok')),
                 perpetual('wait "hint" hot_spot', 'highlights', 'time = "3"', f'area = {corners(controls["hint"])}'),
                 button('navigate', 'glossary', 'calls', 'target = icon "word2"'),
-                button('navigate', 'back', 'destination = back', r'active = "Within@\"words\""', 'dims'),
+                button('navigate', 'back', 'destination = back', goes_back, 'dims'),
                 command('away', 'JumpFileReturn("OTHER")'),
                 command('anew', 'Restart()'),
                 command('save', 'SaveRecords(1)'),
@@ -70,7 +77,7 @@ def whole_piece(author, flow, help_lines, entry, leaving):
             *(f'variable {name}' for name in author.variables), 'style "hot" hot click',
             f'data "wave" = chars "RIFF" u32 {samples + 36} chars "WAVEfmt " u32 16 u16 1 1 u32 8000 8000 u16 1 8 '
             f'chars "data" u32 {samples} zeros {samples}',
-            *block('display "link"', link), *bar, *author.side_bars.lines,
+            *block('display "link"', link), *bar, *topics, *author.side_bars.lines,
             *calculation('start', 'TimeOutGoTo(IconID@"asleep")'), *flow,
             *calculation('end', note('"end score=" ^ TotalScore ^ " "')), *block('wait "over"', FOR_EVER),
             *author.appendix, *glossary, *calculation('astray', note('"behind-the-glossary "'))]

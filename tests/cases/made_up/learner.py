@@ -7,7 +7,7 @@ from made_up.story import choose, pointer, tell
 SPARE_TIME = 8000  # that the learner waits beyond the story's own time
 
 FIRST_POKES = ['help', 'F1', 'hint', 'hold', 'save', 'glossary', 'glossary', 'link', 'doze', 'soon', 'restart',
-               'restart', 'tip', 'F2', 'word', 'corner', 'edge', 'away']
+               'restart', 'tip', 'F2', 'word', 'corner', 'edge', 'away', 'topics']
 WORDS = ['glossary', 'link']  # that lead into the glossary
 # The learner then leaves the page, goes back to the one before, or begins it again; `anew` restarts the piece.
 CHANGES = ['leave', 'leave', 'back', 'again', 'anew']
@@ -33,9 +33,12 @@ def draw_interruptions(dice, stretches):
         delay = dice.randint(0, moments[moment]) - 1000 * (names[0] in ('doze', 'soon'))  # they come a second later
         pokes = [(name, dice.choice([0, 20, 100, 400, 1200, 3500])) for name in names]
         change = dice.choice([''] * 6 + CHANGES)
-        if change == 'back':
-            pokes = [(name, None) for name in [dice.choice(WORDS), *['more'] * dice.choice([0, 1, 2])]]
-        if change and dice.random() < 0.5:
+        if change == 'back':  # out of the glossary, the topics, or one over the other: each poke shows a page
+            looks_up = [[dice.choice(WORDS)] + ['more'] * dice.choice([0, 1, 2]),
+                        ['topics'] + ['further'] * dice.choice([0, 1, 2])]
+            pokes = [(name, None) for names in dice.sample(looks_up, dice.choice([1, 2])) for name in names]
+        # A deadline that runs out closes what was looked up.
+        if change and (dice.random() < 0.5 or change == 'back' and moment[0].startswith('deadline')):
             pokes = []
         interruptions.append(Interruption(moment, delay, pokes, change, dice.choice([1, 1, 2])))
     return interruptions
@@ -75,9 +78,9 @@ def change_page(author, hit, visits):
     visit = visits[-hit.depth:][0]
     if hit.change == 'again':
         return visit.ways['again'], visit.begins
-    if hit.change == 'back' and visit.before:  # through all words that were looked up
-        words = len(hit.pokes) if any(name in WORDS for name, _ in hit.pokes) else 0
-        return [*visit.ways['back'], f'wait {author.aside_time}'] * words + visit.ways['back'], visit.before.begins
+    if hit.change == 'back' and visit.before:  # through all pages that were looked up
+        return ([*visit.ways['back'], f'wait {author.aside_time}'] * len(hit.pokes) + visit.ways['back'],
+                visit.before.begins)
     return visit.ways['leave'], visit.ends
 
 

@@ -80,6 +80,10 @@ def draw_lesson(dice):
     return Item('lesson', 'lesson', {}, [body(dice.randint(4, 14), True), *asides])
 
 
+def has_book(items):
+    return any(item.kind == 'book' or any(map(has_book, item.bodies)) for item in items)
+
+
 def without(values, at, instead=()):
     return [*values[:at], *instead, *values[at + 1:]]
 
