@@ -415,12 +415,13 @@ class Author:
     # --- Books ---
 
     def book(self, name, entry, leaving, *pages, entered, first, turns_back, bar_first, transition, greeting, by_menu,
-             has_links, by_history, branch):
+             has_links, has_hint, by_history, branch):
         if self.passive:
             return Passage()
         is_called = 'called' in entered
         by_menu = by_menu and (bar_first or greeting != 'exit_interaction')  # else the order of the menus may change
-        bar, ways = self.page_bar(name, by_menu, 'return' if is_called else branch)  # any other would end the call
+        # Any other branch would end the call.
+        bar, ways = self.page_bar(name, by_menu, has_hint, 'return' if is_called else branch)
         self.menus += by_menu and bar_first
         with self.mode(in_pane=True):
             entry = self.body(entry)
@@ -432,6 +433,9 @@ class Author:
         has_books = [has_book(items) for items in pages]  # Back would lead into them
         pages = [self.body(items) if items else self.icon('map', f'{name}.blank{n}') for n, items in enumerate(pages)]
         self.menus -= by_menu
+        if has_hint:  # the learner looks at it before beginning a page again from its first icon
+            ways['again'] = [*ways['hint'], 'wait 100', *ways['again']]
+            pages = [self.icon('map', f'{name}.top{n}') + page for n, page in enumerate(pages)]  # so each one is a map
         links = [ways['next']] * len(pages)
         if has_links:
             links, pages = zip(*(self.linked(name, n, page, len(pages)) for n, page in enumerate(pages)))
@@ -467,11 +471,16 @@ class Author:
         book = Passage(lines, story + leaving.story + (entry + leaving).cells('hide'))
         return book if entered == 'by_walk' else self.way_in(name, book, hung[first][0].split()[1], entered)
 
-    def page_bar(self, name, by_menu, branch):
+    def page_bar(self, name, by_menu, has_hint, branch):
         """What leads on from the pages of a book, and the steps for each way."""
+        page = f'CurrentPageID@"{name}"'
         icons = {way: ('navigate', f'destination = {way}', branch) for way in ['next', 'previous', 'exit_framework']}
-        icons['again'] = 'calculation', block('script', f'GoTo(CurrentPageID@"{name}")'), branch
+        again = f'GoTo(ChildNumToID({page}, 1))' if has_hint else f'GoTo({page})'
+        icons['again'] = 'calculation', block('script', again), branch
         icons['back'] = 'navigate', 'destination = back', 'return'  # it is pressed in the glossary, too
+        if has_hint:
+            shown = block(f'display "{name}.hinted"', rectangle(self.cell(f'{name}.hinted'), 'blue'))
+            icons['hint'] = 'map', ['erased = at_next_branch', *shown], 'return'
         if by_menu:
             items = [perpetual(f'{icon} "{way}" menu', does, branch=branch)
                      for way, (icon, does, branch) in icons.items()]

@@ -41,7 +41,7 @@ KINDS = {
     'book': Kind(4, 3, 5, {'entered': ['by_walk', 'by_walk', 'by_button', 'called', 'called_by_button'],
                            'first': [0, 1], 'turns_back': SOMETIMES, 'bar_first': SOMETIMES, 'transition': SOMETIMES,
                            'greeting': ['', '', 'return', 'exit_interaction'], 'by_menu': SOMETIMES,
-                           'has_links': SOMETIMES, 'by_history': SOMETIMES,
+                           'has_links': SOMETIMES, 'has_hint': SOMETIMES, 'by_history': SOMETIMES,
                            'branch': ['return', 'return', 'exit_interaction']}),
 }
 
