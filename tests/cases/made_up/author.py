@@ -8,7 +8,8 @@ from made_up.story import (CELL, COLUMNS, FOR_EVER, MEDIUM_TIME, NEVER, ROWS, Be
                            rectangle)
 
 CLOCK_PLACE = f'clock_place = i16 {CELL * COLUMNS - 20} {CELL * ROWS - 20}'
-SLOW_SCRIPT = ['due := SystemSeconds + 0.5', 'repeat while SystemSeconds < due', 'end repeat']
+SLOW_SCRIPTS = {'': [], 'works': ['due := SystemSeconds + 0.5', 'repeat while SystemSeconds < due', 'end repeat'],
+                'waits': ['SyncWait(0.5)']}  # since the last SyncPoint
 WIPE = 'transition = wipe_down'
 
 
@@ -82,8 +83,13 @@ class Author:
         if shared:
             self.library.append(block(f'display "{name}"', picture))
             picture = f'link "SHARED.Q6E" {6 + len(self.library)} "{name}"'  # its icons are numbered from 7
-        return self.icon('display', name, picture, transition and WIPE, script=SLOW_SCRIPT * slow,
-                         story=[Beat('show', cell)] + [Beat('busy', 500, name)] * (slow + transition))
+        story = [Beat('show', cell)] + [Beat('busy', 500, name)] * (bool(slow) + transition)
+        return self.clock(name, slow) + self.icon('display', name, picture, transition and WIPE, story=story,
+                                                  script=SLOW_SCRIPTS[slow])
+
+    def clock(self, name, slow):
+        """What the script of the icon behind it waits from. With a sync point of its own that would wait for itself."""
+        return Passage(calculation(f'{name}.clock', 'SyncPoint()') if slow == 'waits' else [])
 
     def drawing(self, name):
         cell = self.cell(name)
@@ -169,8 +175,9 @@ class Author:
 
     # --- Jumps ---
 
-    def goto(self, name):
-        jump = self.icon('calculation', name, script=[f'GoTo(IconID@"{name}.target")'])
+    def goto(self, name, waits):
+        jump = self.icon('calculation', name, story=[Beat('busy', 500, name)] * waits,
+                         script=['SyncPoint()', 'SyncWait(0.5)'] * waits + [f'GoTo(IconID@"{name}.target")'])
         return jump + Passage(self.icon('map', f'{name}.skipped').lines) + self.icon('map', f'{name}.target')
 
     def leap(self, name, inside, out_of, back, erased):
@@ -259,7 +266,7 @@ class Author:
 
     def medium(self, kind, name, settings, points, missing, concurrency, sync, slow):
         self.misses_media |= missing
-        lines, story, used = [], [Beat('busy', 600 + 500 * slow, name)], Passage()
+        lines, story, used = [], [Beat('busy', 500, name)] * bool(slow) + [Beat('busy', 600, name)], Passage()
         for n, items in enumerate(points):
             by_time = sync == 'time' or sync == 'both' and n == 0
             is_sure = by_time or (kind, missing, concurrency, sync) == ('movie', False, 'waits', 'position')
@@ -272,8 +279,9 @@ class Author:
             story += point.story + point.cells('maybe') + [Beat('busy', 400, name)]
             used += point
         story += [Beat('busy', MEDIUM_TIME - 600 - 400 * len(points), name)] + used.cells('hide')
-        script = slow and block('script', SLOW_SCRIPT)
-        return Passage(block(f'{kind} "{name}"', settings, f'concurrency = {concurrency}', script, lines), story)
+        script = slow and block('script', SLOW_SCRIPTS[slow])
+        lines = block(f'{kind} "{name}"', settings, f'concurrency = {concurrency}', script, lines)
+        return self.clock(name, slow) + Passage(lines, story)
 
     # --- Decisions ---
 

@@ -31,6 +31,11 @@ def whole_piece(author, flow, help_lines, entry, leaving):
     def until_click(name):
         return block(f'wait "{name}"', 'shows_button', f'button_place = i16 {corners(controls[name])}')
 
+    def message(name, control):
+        """It would stay until the learner's next answer, but an icon of its own takes it away."""
+        return ['erased = at_next_branch', *shown(name), *until_click(control),
+                *block(f'erase "no {name}"', f'objects = "{name}"')]
+
     def pointer_at(name):
         inside = corners(controls[name], 'CursorX > {} & CursorY > {} & CursorX < {} & CursorY < {}')
         return f'condition = "{inside}"'
@@ -60,12 +65,12 @@ def whole_piece(author, flow, help_lines, entry, leaving):
                 button('map', 'asleep', shown('still there'), until_click('here')),
                 command('choose r', 'chosen := "r"'),
                 command('choose w', 'chosen := "w"'),
-                perpetual('map "tip" menu', 'keys = "F2"', shown('tip'), until_click('read')),
+                perpetual('map "tip" menu', 'keys = "F2"', message('trick', 'read')),
                 perpetual('navigate "word" menu', 'calls', 'target = icon "word1"'),
                 perpetual('calculation "ring" menu', block('script', 'rung := alarm')),
                 perpetual('map "now" conditional', 'condition = "soon > 0 & SystemSeconds > soon"',
                           calculation('not again', 'soon := 0'), shown('bell'), until_click('heard')),
-                perpetual('map "corner" conditional', pointer_at('corner'), shown('mouse'), until_click('seen')),
+                perpetual('map "corner" conditional', pointer_at('corner'), message('mouse', 'seen')),
                 perpetual('navigate "edge" conditional', pointer_at('edge'), 'calls', 'target = icon "word1"'))
     glossary_bar = block('interaction "words.bar"', button('navigate', 'more', 'destination = next'),
                          button('navigate', 'close', 'destination = exit_framework'))

@@ -4,16 +4,17 @@ import dataclasses
 import itertools
 
 SOMETIMES = [False, False, True]
+SLOW = ['', '', 'works', 'waits']  # what the script does
 ERASED = ['at_next_branch', 'after_branch', 'on_exit']
 CONCURRENCY = ['waits', 'waits', 'concurrent', 'concurrent', 'perpetual']
 MEDIUM = {'concurrency': CONCURRENCY, 'missing': [False] * 7 + [True], 'sync': ['time', 'position', 'both'],
-          'slow': SOMETIMES}
+          'slow': SLOW}
 
 # For each kind of item: how often it is drawn, the least and the most bodies of further items that it has, and its
 # options. The first value of an option is the plainest.
 Kind = collections.namedtuple('Kind', 'weight least most options')
 KINDS = {
-    'display': Kind(4, 0, 0, {'transition': SOMETIMES, 'slow': SOMETIMES, 'shared': SOMETIMES}),
+    'display': Kind(4, 0, 0, {'transition': SOMETIMES, 'slow': SLOW, 'shared': SOMETIMES}),
     'drawing': Kind(2, 0, 0, {}),
     'wait': Kind(3, 0, 0, {'until': ['time', 'countdown', 'ends_by_key', 'ends_by_click', 'shows_button']}),
     'save': Kind(1, 0, 0, {}),
@@ -23,7 +24,7 @@ KINDS = {
     'stack': Kind(1, 1, 1, {'ink': ['opaque', 'inverse', 'transparent'], 'layer': [0, 2]}),
     'counter': Kind(2, 1, 1, {}),
     'erase': Kind(1, 1, 1, {'transition': SOMETIMES}),
-    'goto': Kind(2, 0, 0, {}),
+    'goto': Kind(3, 0, 0, {'waits': [0, 0, 1, 2]}),
     'leap': Kind(5, 1, 1, {'out_of': ['map', 'decision', 'question', 'aside'], 'back': SOMETIMES, 'erased': ERASED}),
     'alarm': Kind(3, 2, 2, {'rung_by': ['icon', 'learner', 'arrival'],
                             'branch': ['return', 'return', 'exit_interaction', 'try_again', 'continue']}),
