@@ -175,9 +175,13 @@ class Author:
 
     # --- Jumps ---
 
+    def waiting_script(self, name, waits, *statements):
+        """A script that waits so many times, half a second each, and then does this."""
+        return self.icon('calculation', name, story=[Beat('busy', 500, name)] * waits,
+                         script=['SyncPoint()', 'SyncWait(0.5)'] * waits + [*statements])
+
     def goto(self, name, waits):
-        jump = self.icon('calculation', name, story=[Beat('busy', 500, name)] * waits,
-                         script=['SyncPoint()', 'SyncWait(0.5)'] * waits + [f'GoTo(IconID@"{name}.target")'])
+        jump = self.waiting_script(name, waits, f'GoTo(IconID@"{name}.target")')
         return jump + Passage(self.icon('map', f'{name}.skipped').lines) + self.icon('map', f'{name}.target')
 
     def leap(self, name, inside, out_of, back, erased):
@@ -443,7 +447,7 @@ class Author:
         self.menus -= by_menu
         if has_hint:  # the learner looks at it before beginning a page again from its first icon
             ways['again'] = [*ways['hint'], 'wait 100', *ways['again']]
-            pages = [self.icon('map', f'{name}.top{n}') + page for n, page in enumerate(pages)]  # so each one is a map
+            pages = [self.waiting_script(f'{name}.top{n}', 2) + page for n, page in enumerate(pages)]
         links = [ways['next']] * len(pages)
         if has_links:
             links, pages = zip(*(self.linked(name, n, page, len(pages)) for n, page in enumerate(pages)))
