@@ -50,6 +50,11 @@ class Author:
         self.owners.append(owner)
         return len(self.owners) - 1
 
+    def keep_row(self):
+        """The next two cells lie side by side: what moves between them covers no button on its way."""
+        if len(self.owners) % COLUMNS == COLUMNS - 1:
+            self.cell('nothing')
+
     def variable(self, name):
         self.variables.append(name)
         return name
@@ -116,6 +121,7 @@ class Author:
     # --- What changes a display ---
 
     def motion(self, name, concurrency):
+        self.keep_row()
         start, shown = self.picture(f'{name}.object')
         end = self.cell(f'{name}.goal')
         x, y = middle(end)
@@ -125,6 +131,7 @@ class Author:
 
     def slide(self, name, meanwhile, moves):
         """A motion that follows a variable."""
+        self.keep_row()
         start, shown = self.picture(f'{name}.object')
         end = self.cell(f'{name}.goal')
         (x1, y1), (x2, y2) = middle(start), middle(end)
@@ -175,13 +182,9 @@ class Author:
 
     # --- Jumps ---
 
-    def waiting_script(self, name, waits, *statements):
-        """A script that waits so many times, half a second each, and then does this."""
-        return self.icon('calculation', name, story=[Beat('busy', 500, name)] * waits,
-                         script=['SyncPoint()', 'SyncWait(0.5)'] * waits + [*statements])
-
     def goto(self, name, waits):
-        jump = self.waiting_script(name, waits, f'GoTo(IconID@"{name}.target")')
+        jump = self.icon('calculation', name, story=[Beat('busy', 500, name)] * waits,
+                         script=['SyncPoint()', 'SyncWait(0.5)'] * waits + [f'GoTo(IconID@"{name}.target")'])
         return jump + Passage(self.icon('map', f'{name}.skipped').lines) + self.icon('map', f'{name}.target')
 
     def leap(self, name, inside, out_of, back, erased):
@@ -359,6 +362,7 @@ class Author:
         if by == 'hot_object':
             cell, shown = self.picture(name)
             return shown, [f'hot_objects = "{name}"'], [pointer('click', cell)]
+        self.keep_row()
         cell = self.cell(name)
         before, settings = Passage([], [Beat('maybe', cell)]), [f'area = {corners(cell)}']
         if by != 'target_area':
@@ -447,7 +451,7 @@ class Author:
         self.menus -= by_menu
         if has_hint:  # the learner looks at it before beginning a page again from its first icon
             ways['again'] = [*ways['hint'], 'wait 100', *ways['again']]
-            pages = [self.waiting_script(f'{name}.top{n}', 2) + page for n, page in enumerate(pages)]
+            pages = [self.goto(f'{name}.top{n}', 2) + page for n, page in enumerate(pages)]
         links = [ways['next']] * len(pages)
         if has_links:
             links, pages = zip(*(self.linked(name, n, page, len(pages)) for n, page in enumerate(pages)))
