@@ -100,7 +100,7 @@ void SettleReturnedDisplay(NodeId icon) {
             const unsigned next = NextSequenceNumber();
             if (const NodeId parent = NodeGetParent(icon); parent != container)
                 AddContainerEraseEntry(parent, next, kLevelNever);
-            if (container != KernelCurrentIcon()) AddContainerEraseEntry(container, next, EraseLevel(child));
+            AddContainerEraseEntry(container, next, child != 0 ? EraseLevel(child) : kLevelNever);
             return;
         }
         if (level > kLevelLeave) return;
