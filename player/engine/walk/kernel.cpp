@@ -211,14 +211,14 @@ bool ExecKernelStep() {
 }
 
 void PostExecRequest(ExecRequest request) {
-    ExecRequest* place = &kernel.request;
+    ExecRequest* posted = &kernel.request;
     if (KernelHasLeftScript()) {
         auto callerIcon = [](const CallListEntry& call) { return call.caller.icon; };
         const auto call = std::ranges::find(kernel.calls, kernel.leftScript, callerIcon);
         if (call == kernel.calls.end()) return;
-        place = &call->request;
+        posted = &call->request;
     }
-    if (place->kind == ExecRequestKind::kNone) *place = std::move(request);
+    if (posted->kind == ExecRequestKind::kNone) *posted = std::move(request);
 }
 
 void PostSaveRequest() { kernel.saveRequested = true; }
