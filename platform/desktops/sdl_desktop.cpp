@@ -374,8 +374,8 @@ bool SdlDesktop::IsThirdCharacter(const InputEvent& key) const {
     if ((keyModifiers_ & (KMOD_RALT | KMOD_MODE)) == 0) return false;
     std::string typed = AnsiFromUtf8(key.text);
     uint8_t character = typed.size() == 1 ? static_cast<uint8_t>(typed[0]) : uint8_t{0};
-    return character != CharacterOfKey(key.virtualKey, false) &&
-           character != CharacterOfKey(key.virtualKey, true);
+    const bool shift = (keyModifiers_ & KMOD_SHIFT) != 0;
+    return AnsiLower(character) != AnsiLower(CharacterOfKey(key.virtualKey, shift));
 }
 
 void SdlDesktop::Translate(const SDL_Event& event) {

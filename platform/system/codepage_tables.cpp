@@ -94,9 +94,10 @@ void AddCharacters(CodePageTables& page, Converter& converter) {
         }
     }
     page.characters[0] = 0;
-    // Romanian keyboards of today put a comma below where the code page has a cedilla.
-    constexpr std::u16string_view kCommas = u"ȘșȚț", kCedillas = u"ŞşŢţ";
-    for (size_t i = 0; i < kCommas.size(); ++i) page.characters[kCommas[i]] = page.characters[kCedillas[i]];
+    // Keyboards of today type letters that are younger than the code pages: the Romanian ones with a comma below, and a
+    // capital ß.
+    constexpr std::u16string_view kYoung = u"ȘșȚțẞ", kOld = u"ŞşŢţß";
+    for (size_t i = 0; i < kYoung.size(); ++i) page.characters[kYoung[i]] = page.characters[kOld[i]];
 }
 
 // Unicode's own case, which is the same wherever the player runs.

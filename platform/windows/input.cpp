@@ -63,9 +63,10 @@ struct Input {
     uint64_t lastSerial = 0;
     uint32_t lastTaken = 0;
     Point pointer;
-    Keys now;           // as the keyboard and mouse are
-    Keys taken;         // as the messages taken so far tell
-    int lastPress = 0;  // key or button that went down last among the messages taken
+    Keys now;                 // as the keyboard and mouse are
+    Keys taken;               // as the messages taken so far tell
+    bool typesThird = false;  // the key taken last, by the key for third characters
+    int lastPress = 0;        // key or button that went down last among the messages taken
     Click lastClick;
     bool isClosing = false;  // the close box was pressed, and the main window has not heard of it yet
     WindowId askedToClose = kNoWindow;  // last, of the dialogs before it
@@ -97,6 +98,7 @@ void Take(const InputEvent& event) {
     ApplyTo(input.taken, event);
     if (event.kind == InputEvent::kButtonDown) input.lastPress = KeyOfButton(event.button);
     if (event.kind == InputEvent::kKeyDown) input.lastPress = event.virtualKey;
+    if (IsKeyEvent(event)) input.typesThird = event.thirdCharacter;
 }
 
 // Of moves, and of a held key's repeats, the last one says it all. They would otherwise go on for long after the hand
@@ -532,7 +534,8 @@ bool TranslateMessage(const Message& message) {
     int key = static_cast<int>(message.wParam);
     bool control = input.taken.IsDown(kVkControl);
     bool shift = input.taken.IsDown(kVkShift);
-    uint8_t character = message.character;
+    // With Ctrl alone a key types no text, though the desktop names its letter or digit.
+    uint8_t character = control && !input.taken.IsDown(kVkMenu) ? uint8_t{0} : message.character;
     if (character == 0 && control && !isSystem) character = ControlCharacter(key);
     // Only these type without the desktop calling it text; letters with Alt do so as well.
     bool isPlainControl = key == kVkReturn || key == kVkTab || key == kVkBack || key == kVkEscape;
@@ -545,7 +548,11 @@ bool TranslateMessage(const Message& message) {
 
 int LastPressTaken() { return input.lastPress; }
 
-int16_t GetKeyState(int virtualKey) { return input.taken.Value(virtualKey); }
+int16_t GetKeyState(int virtualKey) {
+    // The key for third characters counts as Ctrl and Alt.
+    const bool isHeld = input.typesThird && (virtualKey == kVkControl || virtualKey == kVkMenu);
+    return isHeld ? INT16_MIN : input.taken.Value(virtualKey);
+}
 
 int16_t GetAsyncKeyState(int virtualKey) {
     TakeInput(false);

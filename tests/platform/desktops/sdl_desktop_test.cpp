@@ -76,6 +76,20 @@ TEST_F(SdlDesktopTest, KeysBringTheirTextAndGoUpAsTheyWentDown) {
                                                 {true, kVkNumpad0 + 5, "", false}}));
 }
 
+// The right Alt key is Alt where the key types its own character with it.
+TEST_F(SdlDesktopTest, AThirdCharacterIsNoneOfTheKeysOwn) {
+    const auto isThird = [this](int modifiers, const char* text) {
+        PushKey(true, SDL_SCANCODE_2, SDLK_2, modifiers | KMOD_RALT);
+        PushText(text);
+        bool third = false;
+        while (std::optional<InputEvent> event = desktop_->NextEvent()) third |= event->thirdCharacter;
+        return third;
+    };
+    EXPECT_TRUE(isThird(0, "@")) << "Spanish";
+    EXPECT_FALSE(isThird(0, "2")) << "American";
+    EXPECT_FALSE(isThird(KMOD_LSHIFT, "@"));
+}
+
 // The input method hands a syllable over behind the key that has finished it.
 TEST_F(SdlDesktopTest, ASyllableComesBeforeTheKeyThatFinishesIt) {
     SetCodePage(949);

@@ -100,6 +100,7 @@ TEST(CodePage, TheNumberGivesCharactersCaseAndOrder) {
     SetCodePage(1250);
     EXPECT_EQ(AnsiFromUtf8("\u0219\u021A"), "\xBA\xDE") << "Romanian as it is typed today";
     SetCodePage(1252);
+    EXPECT_EQ(AnsiFromUtf8("\u1E9E"), "\xDF") << "German with Caps Lock";
 }
 
 TEST(CodePage, FollowsTheLanguageOfTheDesktop) {

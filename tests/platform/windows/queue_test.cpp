@@ -84,7 +84,7 @@ TEST_F(QueueTest, TranslatedKeysAreInTheQueueAtOnce) {
         {0, 'E', "\u00E9", false, kWmChar, 0xE9},   {0, 222, "\u00B4", true, kWmDeadChar, 0xB4},
         {0, kVkReturn, "", false, kWmChar, 13},     {kVkControl, 'C', "", false, kWmChar, 3},
         {kVkMenu, 'F', "", false, kWmSysChar, 'f'}, {0, kVkLeft, "", false, kWmNull, 0},
-        {0, 'Z', "\u4E2D", false, kWmChar, '?'},
+        {0, 'Z', "\u4E2D", false, kWmChar, '?'},    {kVkControl, '1', "1", false, kWmNull, 0},
     };
     WindowId window = Make({0, 0, 10, 10});
     SetFocus(window);
@@ -120,6 +120,18 @@ TEST_F(QueueTest, KeyStateFollowsTheMessagesAndAsyncStateTheKeyboard) {
     Key(InputEvent::kKeyUp, kVkShift);
     EXPECT_GE(GetAsyncKeyState(kVkShift), 0);
     EXPECT_LT(GetKeyState(kVkShift), 0);
+
+    InputEvent at;  // by the key for third characters
+    at.kind = InputEvent::kKeyDown;
+    at.virtualKey = 'Q';
+    at.text = "@";
+    at.thirdCharacter = true;
+    PutInput(at);
+    Run();
+    EXPECT_TRUE(GetKeyState(kVkControl) < 0 && GetKeyState(kVkMenu) < 0);
+    Key(InputEvent::kKeyUp, 'Q');
+    Run();
+    EXPECT_TRUE(GetKeyState(kVkControl) >= 0 && GetKeyState(kVkMenu) >= 0);
 
     // Caps Lock may have changed while another program had the keys.
     Key(InputEvent::kKeyDown, kVkCapital);
