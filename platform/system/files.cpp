@@ -10,6 +10,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
+#include <filesystem>
 #include <new>
 #include <thread>
 
@@ -93,6 +94,20 @@ class Patience {
     std::chrono::steady_clock::time_point end_ = std::chrono::steady_clock::now() + std::chrono::seconds(1);
 };
 
+// Whether this player has the file open itself. Then there is nobody to wait for.
+bool IsOpenHere(std::string_view path) {
+    const std::optional<std::string> host = HostPath(path);
+    struct stat wanted, own;
+    if (!host || stat(host->c_str(), &wanted) != 0) return false;
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd", ignored)) {
+        if (stat(entry.path().c_str(), &own) == 0 && own.st_dev == wanted.st_dev &&
+            own.st_ino == wanted.st_ino)
+            return true;
+    }
+    return false;
+}
+
 bool IsWritable(const std::string& host, const struct stat& status) {
     return (status.st_mode & 0222) != 0 && faccessat(AT_FDCWD, host.c_str(), W_OK, AT_EACCESS) == 0;
 }
@@ -148,7 +163,7 @@ Result<File, FileError> File::Open(std::string_view path, Access access, Share s
     const Patience patience;
     while (true) {
         Result<File, FileError> file = TryToOpen(path, access, share, create);
-        if (file.error() != FileError::kInUse || !patience.WaitsOn()) return file;
+        if (file.error() != FileError::kInUse || IsOpenHere(path) || !patience.WaitsOn()) return file;
     }
 }
 
@@ -509,7 +524,7 @@ FileError ReplaceFile(std::string_view path, std::span<const uint8_t> bytes) {
 
     const Patience patience;
     while (IsOpenElsewhere(full) != OpenElsewhere::kNo) {
-        if (!patience.WaitsOn()) return FileError::kInUse;
+        if (IsOpenHere(full) || !patience.WaitsOn()) return FileError::kInUse;
     }
     struct stat status;
     bool exists = stat(host.c_str(), &status) == 0;

@@ -59,12 +59,14 @@ TEST_F(FilesTest, WhatIsInUseIsWaitedFor) {
     for (const auto& wish : wishes) {
         std::optional writer(File::Open("a", Access::kReadWrite));
         ASSERT_TRUE(*writer);
-        std::thread other([&writer] {
+        const pid_t other = fork();  // another player, who keeps it a little longer
+        if (other == 0) {
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
-            writer.reset();
-        });
+            _exit(0);
+        }
+        writer.reset();
         EXPECT_TRUE(wish());
-        other.join();
+        waitpid(other, nullptr, 0);
     }
 }
 
