@@ -39,7 +39,7 @@ class ShapeObject : public DisplayObject {
     Rect PaintedArea() const override { return Around(style_.lineEnds != kNoArrows); }
     bool DrawsSameAs(const ShapeObject& other) const {
         return style_.mode != InkMode::kInverse && kind_ == other.kind_ && style_ == other.style_ &&
-               bounds == other.bounds && startHandle_ == other.startHandle_;
+               startHandle_ == other.startHandle_;
     }
 
     ObjectClass objectClass() const override { return ClassOf(kind_); }
@@ -89,6 +89,7 @@ DisplayObjectPtr MakeShapeObject(ShapeKind kind, const DrawStyle& style, Point s
 }
 
 bool IsSameShape(const DisplayObject& one, const DisplayObject& other) {
+    if (one.bounds != other.bounds) return false;
     const auto* shape = dynamic_cast<const ShapeObject*>(&one);
     const auto* otherShape = dynamic_cast<const ShapeObject*>(&other);
     return shape != nullptr && otherShape != nullptr && shape->DrawsSameAs(*otherShape);

@@ -62,10 +62,10 @@ class FunctionPictureObject final : public GroupObject {
     std::weak_ptr<DisplayObject> pressed_;
 };
 
-// A script that follows the pointer draws the same few shapes over and over while that rests. The new one covers the
-// one before it exactly, so only the new one is kept.
+// A script that follows the pointer draws the same few shapes over and over while that rests, and the hands of a clock
+// come round. The new shape covers the one before it exactly, so only the new one is kept.
 void DropRepeated(DisplayList& members, const DisplayObject& shape) {
-    constexpr size_t kLately = 8;
+    constexpr size_t kLately = 1000;
     const auto latest = members.objects().last(std::min(members.objects().size(), kLately));
     const auto repeated = std::ranges::find_if(
         latest, [&shape](const DisplayObjectPtr& member) { return IsSameShape(*member, shape); });

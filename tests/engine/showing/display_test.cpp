@@ -229,6 +229,7 @@ calculation "Draws"
             Box(0, 20, 20, 60, 60)
             SetFill(1, RGB(255, 0, 0))
             Box(0, 0, 0, 40, 40)
+            Box(0, 0, MOD(n, 30), 40, 40)
         end repeat
         SetFill(1, RGB(0, 0, 255))
         Box(0, 20, 20, 60, 60)
