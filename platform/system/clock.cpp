@@ -46,6 +46,16 @@ uint32_t ClockMs() {
     return static_cast<uint32_t>(kFirstReading + elapsed.count());
 }
 
+double MachineSeconds() {
+    if (rehearsal.running) {
+        ClockMs();  // a reading
+        return static_cast<double>(rehearsal.start + rehearsal.elapsed) / 1000;
+    }
+    timespec up = {};
+    clock_gettime(CLOCK_BOOTTIME, &up);  // goes on while the machine sleeps
+    return static_cast<double>(up.tv_sec * 1000 + up.tv_nsec / 1'000'000) / 1000;
+}
+
 uint32_t WorkClockMs() {
     return rehearsal.running ? static_cast<uint32_t>(rehearsal.elapsed - rehearsal.readingTime) : ClockMs();
 }

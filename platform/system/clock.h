@@ -9,6 +9,10 @@ namespace platform {
 
 uint32_t ClockMs();
 
+// Since the machine was started, in whole milliseconds but without a wrap: scripts keep it in variables, also from one
+// session to the next.
+double MachineSeconds();
+
 // For whoever measures his own work. In a rehearsal only waiting takes time, not the reading of this clock: the same
 // steps must give the same pixels on every machine, and nobody above has to know that it is a rehearsal.
 uint32_t WorkClockMs();

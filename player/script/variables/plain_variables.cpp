@@ -51,7 +51,7 @@ constexpr VariableHandler kVariables[] = {
     VARIABLE_ROW("Sec", Now().second),
     VARIABLE_ROW("DayName", GetDateNameText(CurrentTimeStamp(), 0)),
     VARIABLE_ROW("MonthName", GetDateNameText(CurrentTimeStamp(), 1)),
-    VARIABLE_ROW("SystemSeconds", platform::ClockMs() * 0.001),
+    VARIABLE_ROW("SystemSeconds", platform::MachineSeconds()),
 
     VARIABLE_ROW("Version", GetVersionText()),
     VARIABLE_ROW("CreatorProgram", LoadResString(0)),
