@@ -1,5 +1,7 @@
 // The responses that need no input: conditions, limits of time and limits of tries.
 #include "platform/controls/dialogs.h"
+#include "platform/system/clock.h"
+#include "player/engine/presentation/presentation.h"
 #include "player/engine/responses/entry_field.h"
 #include "player/engine/responses/interaction.h"
 #include "player/engine/responses/response_handlers.h"
@@ -33,6 +35,15 @@ void TellPolled(NodeId response, ResponseMsg code) {
         case ResponseMsg::kEraseDisplays: return RemoveEngineTask(TaskKind::kCondition, 0, response);
         default: return;
     }
+}
+
+// Conditions that stay true, or come true in turn, are taken again and again, and each round is to be seen. But the
+// first ones may still prepare a page, and what a long one has shown is gone by now: that would leave a gap.
+bool EndsQuickRound(NodeId interaction) {
+    constexpr uint32_t kPreparation = 100, kLongRound = 50;
+    const BranchData& data = BranchDataOf(interaction);
+    return data.value != 0 && NodeGetKind(data.value) == kConditionalResponse &&
+           TimerElapsed(data.timeInIcon) > kPreparation && TimerElapsed(data.timeOfTry) < kLongRound;
 }
 
 // The two reasons for which a condition's trigger rests.
@@ -147,6 +158,11 @@ bool HandleConditional(NodeId response, const ResponseMessage& message) {
 bool PollCondition(uint32_t, NodeId response) {
     if (!NodeParentIsType4(response)) return false;
     if (!ConditionHolds(response)) return true;
+    if (EndsQuickRound(NodeGetParent(response))) {
+        constexpr uint32_t kPause = 4;
+        FlushDisplay();
+        platform::Sleep(kPause);
+    }
     LeaveInteractionIcon(response, false);
     return false;
 }

@@ -52,6 +52,35 @@ interaction "Pet"
         "cow 2");
 }
 
+TEST(Conditions, ThatHoldForLongLetTheLearnerSeeAndTypeAhead) {
+    PlayedPiece piece(R"(
+piece "P"
+variable dragged
+display "Slider"
+    rectangle 0,0 20,20 fill red
+    movable = in_window
+interaction "Drag it"
+    calculation "As long as it is dragged" conditional
+        condition = "Dragging@\"Slider\""
+        auto_match = while_true
+        script
+            dragged := 1
+    map "Then" conditional
+        condition = "dragged & ~MouseDown"
+        auto_match = while_true
+        branch = exit_interaction
+interaction "Question"
+    field = 20 100 220 120
+    calculation "*" text_entry
+        script
+            Note(EntryText)
+)");
+    EXPECT_EQ(piece.Play("wait 100\npress 10,10\nmove 110,10\nwait 500\nshot held.png\ntype cat\n"
+                         "release 110,10\nwait 500\nkey Enter\nwait 100\n"),
+              "cat");
+    EXPECT_EQ(piece.Shot("held.png").At(110, 10), 0xFF0000u);
+}
+
 TEST(Conditions, ThatBecomeTrueOutliveTheErasingOfTheirInteraction) {
     PlayedPiece piece(R"(
 piece "P"
