@@ -204,7 +204,7 @@ int RunToTheEnd(const std::string& commandLine) {
     if (!RunSteps(kChecks)) ReportFailedStart(kUserInterfaceFailed);
     bool isWelcome = NotifyPartnerWindow(true);
     OpenStartPiece(commandLine);
-    if (!isWelcome) RequestQuit(QuitMode::kReturn, false);
+    if (!isWelcome) RequestQuit();
     return RunMessageLoop();
 }
 

@@ -115,7 +115,7 @@ PartnerAnswer CallPartner(uint16_t function, std::span<const ScriptValue> argume
     if (answer.status >= ScriptError::kNoTarget && answer.status <= ScriptError::kTargetToolbox) {
         ShowMessage(kWizardQuits,
                     kNoFile + static_cast<int>(answer.status) - static_cast<int>(ScriptError::kNoTarget));
-        RequestQuit(QuitMode::kReturn, false);
+        RequestQuit();
     }
     return {answer.status, answer.values[kResult]};
 }

@@ -55,8 +55,7 @@ bool ShowFirstPage(NodeId framework) {
 IconAnswer EndList(NodeId framework, NodeId last) {
     int list = NodeBranchSlot(framework, last);
     if (list == kChildrenList) return kWalkMoved;
-    if (unsigned number = GetIconSequence(NodeListHead(framework, list)); number != 0)
-        AddContainerEraseEntry(framework, number, kLevelLeave);
+    MarkPaneErase(framework, list, kLevelLeave);
     if (PlanAwaitsPane(NodeListHead(framework, list))) return kRunPlan;
     if (list == kExitPaneList) return kGoOn;  // a jump led straight into it
     return ShowFirstPage(framework) ? kWalkMoved : kHoldWalk;

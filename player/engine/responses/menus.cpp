@@ -278,7 +278,7 @@ bool MenuCommand(unsigned command) {
     const NodeId icon = MakeId(kPieceSlot, static_cast<uint16_t>(command));
     if (command == kQuitCommand) {
         ForgetDisplayTransition();  // whoever leaves need not wait for it
-        RequestQuit(QuitMode::kReturn, false);
+        RequestQuit();
     } else if (command == kAboutCommand) {
         ShowAboutWindow();
     } else if (NodeIsValid(icon)) {

@@ -24,7 +24,7 @@ constexpr int kNoJump = 28;  // message; its sub-texts:
 constexpr int kNoFileName = 1, kNoRecordsDrive = 2, kNoRecordsFolder = 3;
 
 ScriptValue PostAndStop(ExecRequest request) {
-    PostExecRequest(std::move(request));
+    PostScriptRequest(std::move(request));
     SetEvalError(ScriptError::kRunChanged);
     return 0;
 }
@@ -109,9 +109,7 @@ ScriptValue PostJumpOut(const CallArguments& arguments, JumpOutRequest::Kind kin
 ScriptValue EndBy(const CallArguments& arguments, bool restart) {
     int32_t option = arguments.Integer(0);
     QuitMode mode = option == 0 ? QuitMode::kReturn : option == 1 ? QuitMode::kQuit : QuitMode::kQuitAll;
-    RequestQuit(mode, restart);
-    SetEvalError(ScriptError::kRunChanged);
-    return 0;
+    return PostCall([mode, restart] { EndPiece(mode, restart); });
 }
 
 ScriptValue Quit(const CallArguments& arguments) { return EndBy(arguments, false); }

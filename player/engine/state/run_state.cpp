@@ -316,7 +316,7 @@ namespace {
 constexpr int kQuitButton = 1;
 
 int Answer(int button) {
-    if (button == kQuitButton) RequestQuit(QuitMode::kReturn, false);
+    if (button == kQuitButton) RequestQuit();
     return button - 1;
 }
 

@@ -87,6 +87,17 @@ struct PendingDisplay {
     unsigned last = 0;
 } pendingDisplay;
 
+// A map that has shown nothing yet has the number of its first picture to come. A call between must not take that away:
+// a jump back to before the map would leave the picture.
+void RenewUnusedNumbers(NodeId caller, unsigned used) {
+    NodeForEachChild(caller, NodeWalk::kAncestors, [used](NodeId icon) {
+        if (NodeHangsInContainer(icon) || NodeIsContainerType(NodeGetType(icon))) return false;
+        if (GetIconSequence(icon) != used) return false;
+        IconRunStateSet(icon, IconField::kSequence, ComingSequenceNumber());
+        return true;
+    });
+}
+
 void SettleReturnedDisplay(NodeId icon) {
     unsigned number = GetIconSequence(icon);
     if (number == 0) return;
@@ -100,7 +111,7 @@ void SettleReturnedDisplay(NodeId icon) {
             const unsigned next = NextSequenceNumber();
             if (const NodeId parent = NodeGetParent(icon); parent != container)
                 AddContainerEraseEntry(parent, next, kLevelNever);
-            AddContainerEraseEntry(container, next, child != 0 ? EraseLevel(child) : kLevelNever);
+            AddContainerEraseEntry(container, next, child != 0 ? EraseLevel(child) : kLevelLeave);
             return;
         }
         if (level > kLevelLeave) return;
@@ -158,7 +169,10 @@ bool CallReturn(NodeId icon) {
     if (!PopCall(icon)) return false;
     NodeId caller = KernelCurrentIcon();
     SendJumpMessages(icon, caller);
+    // The called icon came right behind the number that the call has used up, and has lost its own if it has shown nothing.
+    const unsigned number = IconRunStateGet(ScopeOf(icon), IconField::kSequence);
     SettleReturnedDisplay(icon);
+    RenewUnusedNumbers(caller, (number != 0 ? number : CurrentSequenceNumber()) - 1);
     if (KernelCurrentType() == kInteractionIcon) NoteContainerEntered(caller);
     TellOfReturn(kernel.place);
     RunPendingTriggers();
@@ -190,6 +204,8 @@ void LeaveCall(NodeId called) {
     SendJumpMessages(called, caller.icon);
     TellOfReturn(caller);
 }
+
+NodeId ScopeOf(NodeId called) { return NodeIsInBranch(called) ? NodeGetParent(called) : called; }
 
 void RetargetCall(NodeId called, NodeId target) {
     if (!IsLastCall(called) || NodeGetParent(target) != NodeGetParent(called)) return;

@@ -14,6 +14,8 @@ bool UndoCall(NodeId called);
 // Forgets the call for a jump that goes on from the caller: what the call had put to rest wakes, since the jump may
 // stay within it.
 void LeaveCall(NodeId called);
+// What is entered and left by a call. A page is called together with its framework.
+NodeId ScopeOf(NodeId called);
 void RetargetCall(NodeId called, NodeId target);  // both hang on the same container
 
 // A call is left by a jump to elsewhere, but not to another page of the called framework or to another response that

@@ -137,10 +137,9 @@ void AddContainerEraseEntry(NodeId container, unsigned sequence, int level) {
     data.eraseMask |= BitOf(level);
 }
 
-void MarkPaneErase(NodeId framework, int list) {
+void MarkPaneErase(NodeId framework, int list, int level) {
     const unsigned number = GetIconSequence(NodeListHead(framework, list));
-    if (number != 0 && number < CurrentSequenceNumber())
-        AddContainerEraseEntry(framework, number, list == kExitPaneList ? kLevelJump : kLevelLeave);
+    if (number != 0 && number < CurrentSequenceNumber()) AddContainerEraseEntry(framework, number, level);
 }
 
 namespace {
@@ -193,6 +192,10 @@ void ClearContainerErase(NodeId container) {
     const BranchData& data = BranchDataOf(container);
     if (data.eraseMask == 0 && data.eraseList.Count() == 0) return;
     BranchData& change = ChangeBranchData(container);
+    if (data.childIsCalled) {  // it is not left itself, and must not take for its own again what it has handed over
+        change.eraseMask &= BitOf(kLevelNever);
+        return;
+    }
     change.eraseMask = 0;
     change.eraseList.Clear();
 }

@@ -18,8 +18,8 @@ int EraseLevel(NodeId icon);
 void MarkContainerErase(NodeId container, NodeId icon);  // the icon, which hangs on the container, was left
 void RecordDisplayInContainer(NodeId container, NodeId icon);  // it belongs to that one from now on
 void AddContainerEraseEntry(NodeId container, unsigned sequence, int level);
-// A jump leads out of a framework's pane. What an exit pane has displayed goes with it.
-void MarkPaneErase(NodeId framework, int list);
+// What the framework's pane has displayed stays up to this level. If that is nothing, what follows has its number.
+void MarkPaneErase(NodeId framework, int list, int level);
 void EraseContainerLevel(NodeId container, int level);  // levels up to this one
 void ClearContainerErase(NodeId container);
 // Erases the displays with these numbers, which are free again.

@@ -83,14 +83,16 @@ bool IdleStep(uint16_t taskClasses, NodeId scriptIcon) {
     return true;
 }
 
-// The loop's own alarm is none: it is at work already, and on a slow display a short one would always come first.
-bool MessageWaits() {
+// Whether the loop has to stop for a message. Its own alarm is only taken away: the loop is at work already, and on a
+// slow display a short alarm would always come first.
+bool MustStopForMessage() {
     Message message;
     if (!PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep)) return false;
     const WindowId window = GetMainWindow();
     const bool isAlarm =
         message.window == window && message.message == kWmTimer && message.wParam == kIdleTimer;
-    return !isAlarm || !PeekMessage(message, window, kWmTimer, kWmTimer, Peek::kRemove);
+    if (isAlarm) PeekMessage(message, window, kWmTimer, kWmTimer, Peek::kRemove);
+    return !isAlarm;
 }
 
 }  // namespace
@@ -110,7 +112,7 @@ bool InputIsWaiting() {
 bool ExecIdleStep(uint16_t taskClasses) { return IdleStep(taskClasses, 0); }
 
 void ExecIdleLoop(uint16_t taskClasses) {
-    while (!PlayerIsQuitting() && !MessageWaits()) {
+    while (!PlayerIsQuitting() && !MustStopForMessage()) {
         if (ExecIdleStep(taskClasses)) return;
     }
 }

@@ -41,7 +41,8 @@ NodeId ExitUpTo(Plan& plan, CallPlace place, NodeId target, uint16_t flags, Pred
         const int list = IsFramework(icon) && previous != 0 ? NodeBranchSlot(icon, previous) : 0;
         const bool isOver = place.isOver && previous == 0 && IsFramework(icon);
         const bool turnsBack = list == kExitPaneList && NodeIsInBranch(ChildOnPath(icon, target));
-        if (list == kEntryPaneList || turnsBack) MarkPaneErase(icon, list);
+        if (list == kEntryPaneList) MarkPaneErase(icon, list, kLevelLeave);
+        if (turnsBack) MarkPaneErase(icon, list, kLevelJump);
         if (!isOver && endsAt(icon)) return icon;
         if (IsFramework(icon) && list != kExitPaneList && !isOver)
             RunPane(plan, kExitPaneList, icon, previous, 0);
@@ -51,9 +52,6 @@ NodeId ExitUpTo(Plan& plan, CallPlace place, NodeId target, uint16_t flags, Pred
     }
     return 0;
 }
-
-// What is entered and left by a call. A page is called together with its framework.
-NodeId ScopeOf(NodeId called) { return NodeIsInBranch(called) ? NodeGetParent(called) : called; }
 
 void LeaveCalls(Plan& plan, size_t callsLeft, NodeId target, uint16_t flags) {
     const std::vector<CallListEntry>& calls = KernelCallList();

@@ -211,14 +211,15 @@ bool ExecKernelStep() {
 }
 
 void PostExecRequest(ExecRequest request) {
-    ExecRequest* posted = &kernel.request;
-    if (KernelHasLeftScript()) {
-        auto callerIcon = [](const CallListEntry& call) { return call.caller.icon; };
-        const auto call = std::ranges::find(kernel.calls, kernel.leftScript, callerIcon);
-        if (call == kernel.calls.end()) return;
-        posted = &call->request;
-    }
-    if (posted->kind == ExecRequestKind::kNone) *posted = std::move(request);
+    if (kernel.request.kind == ExecRequestKind::kNone) kernel.request = std::move(request);
+}
+
+void PostScriptRequest(ExecRequest request) {
+    if (!KernelHasLeftScript()) return PostExecRequest(std::move(request));
+    const auto call = std::ranges::find(kernel.calls, kernel.leftScript,
+                                        [](const CallListEntry& each) { return each.caller.icon; });
+    if (call != kernel.calls.end() && call->request.kind == ExecRequestKind::kNone)
+        call->request = std::move(request);
 }
 
 void PostSaveRequest() { kernel.saveRequested = true; }

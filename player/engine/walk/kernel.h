@@ -39,8 +39,7 @@ enum EngineState : uint16_t {
 // True when there is nothing to do now: the piece waits, is paused or has ended.
 bool ExecKernelStep();
 
-// --- Requests; of several that are posted in one step the first one counts. When the walk has left a script that
-// waited, what that asks for afterwards is carried out once the walk returns, and forgotten if it never does. ---
+// --- Requests; of several that are posted in one step the first one counts ---
 enum class ExecRequestKind : uint16_t { kNone = 0, kJump = 1, kRestart = 3, kCall = 5 };
 struct ExecRequest {
     ExecRequestKind kind = ExecRequestKind::kNone;
@@ -48,6 +47,9 @@ struct ExecRequest {
     std::function<void()> callback;  // kCall
 };
 void PostExecRequest(ExecRequest request);
+// When the walk has left a script that waited, what that asks for afterwards is carried out once the walk returns, and
+// forgotten if it never does.
+void PostScriptRequest(ExecRequest request);
 void PostSaveRequest();  // saves the learner's records after this step, beside any other request
 
 // --- State ---

@@ -63,7 +63,12 @@ ErrorCode StoreCalls() {
     uint16_t depth = 0;
     for (const CallListEntry& call : kernel.calls) {
         ByteWriter item;
-        WritePlace(item, call.caller, depth);
+        KernelPlace caller = call.caller;
+        const ExecRequestKind kind = call.request.kind;
+        // No jump to another piece can be written down. The script that asks for it runs once more.
+        const bool asksAgain = kind != ExecRequestKind::kNone && kind != ExecRequestKind::kJump;
+        if (asksAgain && caller.state == kStateSyncWait) caller.state = kStateEnter;
+        WritePlace(item, caller, depth);
         item.U32(call.interaction);
         item.U32(call.interactionValue);
         item.U32(call.called);

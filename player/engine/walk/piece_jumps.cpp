@@ -310,12 +310,12 @@ void FreeJumpStack() { jumps.clear(); }
 
 // --- The piece's end ---
 
-void RequestQuit(QuitMode mode, bool restart) {
-    PostExecRequest({ExecRequestKind::kCall, 0, [mode, restart] { EndPiece(mode, restart); }});
-    NetProfLogAll();
+void RequestQuit() {
+    PostExecRequest({ExecRequestKind::kCall, 0, [] { EndPiece(QuitMode::kReturn, false); }});
 }
 
 void EndPiece(QuitMode mode, bool restart) {
+    NetProfLogAll();
     FlushDisplay();
     if (mode == QuitMode::kReturn) {
         if (ReturnFromJump(restart)) return;

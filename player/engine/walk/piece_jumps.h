@@ -39,7 +39,7 @@ enum class QuitMode : uint16_t {
     kQuit = 1,
     kQuitAll = 2,  // and the machine, where there was one
 };
-void RequestQuit(QuitMode mode, bool restart);  // after the running step
 void EndPiece(QuitMode mode, bool restart);
+void RequestQuit();  // after the running step
 
 }  // namespace player

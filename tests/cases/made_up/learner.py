@@ -27,6 +27,8 @@ class Interruption:
 
 def draw_interruptions(dice, stretches):
     moments = {moment: length for stretch in stretches for moment, (_, length) in stretch.moments.items()}
+    limited = {moment for stretch in stretches for moment in stretch.moments
+               if any(name.startswith('deadline') for name, _ in stretch.moments)}
     interruptions = []
     for moment in dice.choices(list(moments), k=dice.randint(1, 3)):
         names = [dice.choice(FIRST_POKES)] + dice.choices(list(POKES), k=dice.choice([0, 0, 1, 2, 3, 5]))
@@ -37,8 +39,8 @@ def draw_interruptions(dice, stretches):
             looks_up = [[dice.choice(WORDS)] + ['more'] * dice.choice([0, 1, 2]),
                         ['topics'] + ['further'] * dice.choice([0, 1, 2])]
             pokes = [(name, None) for names in dice.sample(looks_up, dice.choice([1, 2])) for name in names]
-        # A deadline that runs out closes what was looked up.
-        if change and (dice.random() < 0.5 or change == 'back' and moment[0].startswith('deadline')):
+        # A deadline that runs out closes what was looked up, also just before it.
+        if change and (dice.random() < 0.5 or change == 'back' and moment in limited):
             pokes = []
         interruptions.append(Interruption(moment, delay, pokes, change, dice.choice([1, 1, 2])))
     return interruptions

@@ -114,6 +114,24 @@ TEST(Frameworks, EraseThePageThatWasLeftAlsoInTheNextSession) {
     EXPECT_EQ(shown("nn"), "##..");
 }
 
+TEST(Frameworks, EraseTheFirstPageThoughTheirEntryPaneHasDisplayedNothing) {
+    PlayedPiece piece(R"(
+piece "Slides"
+framework "Slides"
+    list entry
+        calculation "Begin"
+    map "First"
+        display "Picture"
+            rectangle 0,0 20,20 fill red
+        navigate "On"
+            destination = next
+    wait "Second"
+        ends_by_key
+)");
+    piece.Play("wait 100\nshot page.png\n");
+    EXPECT_EQ(piece.Shot("page.png").Count(0xFF0000), 0);
+}
+
 TEST(Frameworks, RememberTheLastHundredPages) {
     std::string log = PlayedPiece(Book("", 3)).Play(Keys(std::string(100, 'n') + "h"));
     EXPECT_TRUE(log.ends_with("2;[100 p2]")) << log;

@@ -297,6 +297,39 @@ calculation "Again"
     EXPECT_EQ(piece.Play("wait 5000\n"), "page;page;after");
 }
 
+TEST(Interruptions, ALeftScriptDoesNotPutOffWhatTheLearnerAsksFor) {
+    std::string text = R"(
+piece "Damaged"
+    packed
+framework "Book"
+    list entry
+        interaction "Bar"
+            navigate "Next" button
+                perpetual
+                branch = return
+                area = 0 0 20 20
+                destination = next
+    calculation "Page 1"
+        script
+            SyncPoint(0)
+            SyncWait(2)
+            DisplayIcon(IconID@"Picture")
+    calculation "Page 2"
+        script
+            Note("page 2")
+display "Picture"
+)";
+    for (int x = 0; x < 60; ++x) {
+        const std::string corner = std::to_string(3 * x) + "," + std::to_string(5 * x);
+        text += "    rectangle " + corner + " " + std::to_string(9 + 7 * x) + ",400 fill red\n";
+    }
+    PlayedPiece piece(text);
+    std::string damaged = piece.Read("c/PIECE.Q6R");
+    piece.Write("c/PIECE.Q6R", damaged.replace(damaged.size() - 200, 6, "damage"));
+    EXPECT_EQ(piece.Play("answer Quit\nwait 300\nclick 10,10\nwait 5000\n"), "");
+    EXPECT_NE(piece.output().find("-> Quit"), std::string::npos) << piece.output();
+}
+
 TEST(Interruptions, RenumberingLeavesNoDisplayBehind) {
     PlayedPiece piece(Piece(R"(
 decision "Laps"

@@ -366,6 +366,14 @@ wait "Never reached"
     time = "100"
 )" + Noting("calculation \"s\"") +
                               Noting("calculation \"m\"");
+    const std::string title = buttons + R"(calculation "Title"
+    script
+        SyncPoint(0)
+        SyncWait(1)
+        Quit()
+wait "Never reached"
+    time = "100"
+)" + Noting("calculation \"m\"");
     const std::string film = buttons + R"(movie "Film"
     frames 1
         frame
@@ -380,6 +388,10 @@ calculation "Look"
 )" + Noting("calculation \"m\"");
     ExpectEach({{"", slide, {"wait 300;click 10,10;wait 1900"}, "hsmend"},
                 {"closed in Help", slide, {"wait 300;click 10,10;wait 300", "wait 1900"}, "hsmend"},
+                {"closed in Help, and by itself",
+                 title,
+                 {"wait 300;click 10,10;wait 300", "wait 5000;click 30,10"},
+                 "h"},
                 {"", slide, {"wait 300;click 30,10;wait 500"}, "mend"},
                 {"a movie that had not begun", film, {"wait 300;click 10,10;wait 1900"}, "hshown;mend"}});
 }
@@ -462,6 +474,10 @@ TEST(WayBack, FindsThePictureAsItWas) {
     };
     const std::string red = "\n    rectangle 20,60 60,70 fill red\n";
     const std::string next = Always("navigate \"Next\" button" + kKey + "\"n\"\n    destination = next\n");
+    const std::string words = "framework \"Words\"\n    list entry\n" +
+                              Inside(Inside(Always("navigate \"Close\" button" + kKey +
+                                                   "\"c\"\n    destination = exit_framework\n"))) +
+                              "    map \"w\"\n";
     ExpectEach({
         {"a jump within Help, from the second time on",
          Always("map \"Help\" button" + kKey + R"("h"
@@ -475,6 +491,39 @@ TEST(WayBack, FindsThePictureAsItWas) {
              red + "wait \"Look at it\"\n    ends_by_click\n" + widthOf("Slide"),
          {"wait 200;type h;wait 2000;click 300,200;wait 200;type h;wait 2000;click 300,200;wait 200"},
          "shown;end"},
+        {"what the script of a question has shown",
+         Always("display \"Help\" button" + kKey + "\"h\"\n    erased = at_next_branch" + red) +
+             R"(interaction "Question"
+    script
+        DisplayIcon(IconID@"Drawing")
+    display "a" keypress
+        branch = exit_interaction
+        rectangle 80,60 90,70 fill red
+)" + widthOf("Drawing") +
+             "calculation \"Skip it\"\n    script\n        GoTo(IconID@\"End\")\ndisplay \"Drawing\"" + red,
+         {"wait 200;type h;wait 200;type a;wait 200"},
+         "gone;end"},
+        {"a chapter's first picture, when a word was looked up before it",
+         "style \"hot\" hot click\ndisplay \"\"\n    text 20,150 380,200\n        <hot: calls "
+         "\"w\">word<>\n" +
+             widthOf("Picture") + "map \"Chapter\"\n" +
+             Inside("wait \"\"\n    ends_by_key\ndisplay \"Picture\"" + red +
+                    "wait \"\"\n    ends_by_key\n") +
+             "calculation \"Menu\"\n    script\n        GoTo(IconID@\"Look\")\n" + words,
+         {"wait 200;click 30,158;wait 200;type c;wait 200;type xx;wait 200"},
+         "gone;gone;"},
+        {"the page behind a looked-up word that Back has closed",
+         Always("navigate \"Word\" button" + kKey + "\"g\"\n    calls\n    target = icon \"w\"\n") +
+             "framework \"Book\"\n    list entry\n" +
+             Inside(Inside(Always("navigate \"Next\" button" + kKey +
+                                  "\"n\"\n    erased = on_exit\n    destination = next\n" +
+                                  "navigate \"Back\" button" + kKey + "\"b\"\n    destination = back\n"))) +
+             "    map \"Title\"\n    map \"Page\"\n" +
+             Inside(Inside("display \"Picture\"" + red + "wait \"\"\n    ends_by_click\n" +
+                           widthOf("Picture"))) +
+             words,
+         {"wait 200;type n;wait 200;type g;wait 200;type b;wait 200;click 300,200;wait 200"},
+         "shown;"},
         {"a button that leads into a book from outside",
          Always("navigate \"Open\" button" + kKey + "\"o\"\n    target = icon \"First\"\n") +
              "wait \"Title\"\n    ends_by_click\nframework \"Book\"\n    list entry\n" +
