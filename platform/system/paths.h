@@ -49,6 +49,9 @@ std::optional<std::string> HostPath(std::string_view path, Purpose purpose = Pur
 // The other way round, on the drive whose folder is nearest. Names that the code page can't hold get
 // stand-ins that lead back to the same file. Empty when no drive holds the path.
 std::string PlayerPath(std::string_view hostPath);
+// The file in the folder whose name was made from the other one's by this extension, also when another code page held then
+// and had only a stand-in for it. Empty when there is none.
+std::string FindNamesake(std::string_view path, std::string_view folder, std::string_view extension);
 // A path as people write it today: one of this system, which begins with a slash, or one of the player's own. Stand-ins
 // as above.
 std::string PathFromUtf8(std::string_view text);

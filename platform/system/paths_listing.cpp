@@ -11,6 +11,7 @@
 #include <unordered_set>
 
 #include "platform/system/codepage.h"
+#include "platform/system/paths.h"
 
 namespace platform {
 namespace {
@@ -34,12 +35,16 @@ std::optional<std::string> PlainName(const std::string& hostName) {
 }
 
 // `attempt` tells apart names that would otherwise meet.
-std::string StandInName(const std::string& hostName, unsigned attempt) {
+std::string StandInMark(const std::string& hostName, unsigned attempt) {
     uint32_t hash = 2166136261u + attempt;
     for (char c : hostName) hash = (hash ^ static_cast<uint8_t>(c)) * 16777619u;
     char mark[10];
     std::snprintf(mark, sizeof mark, "~%08x", static_cast<unsigned>(hash));
+    return mark;
+}
 
+std::string StandInName(const std::string& hostName, unsigned attempt) {
+    const std::string mark = StandInMark(hostName, attempt);
     std::string name = IsUtf8(hostName) ? AnsiFromUtf8(hostName) : hostName;
     for (size_t at = 0; (at = AnsiFind(name, kForbidden, at)) != std::string::npos;) name[at] = '_';
     size_t dot = name.rfind('.');
@@ -197,6 +202,18 @@ std::optional<std::string> HostNameOf(std::string_view name) {
     const auto toCome = namesToCome.find(std::string(name));
     if (toCome != namesToCome.end()) return toCome->second;
     return IsAscii(name) ? std::string(name) : Utf8FromAnsi(name);
+}
+
+std::string FindNamesake(std::string_view path, std::string_view folder, std::string_view extension) {
+    const std::string host = HostPath(path).value_or(""), name = host.substr(host.rfind('/') + 1);
+    const std::string end = '.' + std::string(extension), own = name.substr(0, name.rfind('.')) + end;
+    const std::string standIn = StandInMark(name, 0) + end;
+    const auto listing = ListHostFolder(HostPath(folder).value_or(""));
+    if (name.empty() || !listing) return {};
+    const auto found = std::ranges::find_if(listing->entries(), [&](const FolderEntry& entry) {
+        return entry.hostName == own || entry.hostName.ends_with(standIn);
+    });
+    return found == listing->entries().end() ? std::string() : found->name;
 }
 
 std::string PlayerNameOf(const std::string& hostFolder, const std::string& hostName) {

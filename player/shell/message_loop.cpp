@@ -10,6 +10,7 @@
 #include "player/engine/responses/hot_keys.h"
 #include "player/engine/responses/keys.h"
 #include "player/engine/state/tasks.h"
+#include "player/engine/state/timing.h"
 #include "player/engine/walk/clocks.h"
 #include "player/engine/walk/idle.h"
 #include "player/engine/walk/kernel.h"
@@ -127,22 +128,25 @@ bool AnswersWithoutRest(const Message& message) {
 // A press or release that has waited is judged by what the walk stops at, once all that came before is answered. A walk
 // that seems never to rest is not asked for that again.
 void LetWalkRestBeforePress() {
-    constexpr uint32_t kPatience = 500;
-    constexpr uint32_t kLongestStep = 4;  // a longer one is a picture or a transition, and no loop
-    static uint32_t worked = 0;           // milliseconds in vain
+    constexpr uint32_t kLongestWait = 500;     // of this press, for a page that still comes
+    constexpr uint32_t kMostWorkInVain = 500;  // of all presses since the walk has rested
+    constexpr uint32_t kLongestStep = 4;       // a longer one is a picture or a transition, and no loop
+    static uint32_t workedInVain = 0;
     const uint32_t start = ClockMs();
     auto isAtWork = [] { return !PlayerIsQuitting() && (KernelIsBusy() || KeyIsWaiting()); };
     Message message;
     auto messageWaits = [&message] { return PeekMessage(message, kNoWindow, 0, 0, Peek::kKeep); };
     bool rests = true;
-    while (isAtWork() && worked < kPatience && messageWaits() && IsPressOrRelease(message)) {
+    while (isAtWork() && workedInVain < kMostWorkInVain && messageWaits() && IsPressOrRelease(message)) {
         const uint32_t now = ClockMs();
-        if ((LeftButtonIsTracked() || now - start >= kPatience) && AnswersWithoutRest(message)) break;
+        // A release goes with its press, which has waited already.
+        const bool hasWaited = LeftButtonIsTracked() || now - start >= kLongestWait;
+        if (hasWaited && AnswersWithoutRest(message)) break;
         rests = ExecIdleStep(kAllTasks);
-        worked += std::min(ClockMs() - now, kLongestStep);
+        workedInVain += std::min(ClockMs() - now, kLongestStep);
         if (rests) break;
     }
-    if (!KernelIsBusy()) worked = 0;
+    if (!KernelIsBusy()) workedInVain = 0;
     if (!rests && !messageWaits()) KickIdleTimer();  // a script that waits has taken the press
 }
 
@@ -152,6 +156,8 @@ bool IsComposingDeadKey() { return deadKey.composing && deadKey.letterDown; }
 
 void DispatchPlayerMessage(const Message& message) {
     if (IsInput(message.message)) NoteLearnerInput();
+    const bool isKey = message.message == kWmKeyDown && GetKeyState(kVkControl) >= 0;  // Ctrl+Q is no work
+    if (isKey || message.message == kWmLButtonDown) NoteLearnerAct();
     Verdict verdict = MessageFilter(message);
     if (verdict.dispatch) {
         if (verdict.translate) TranslateMessage(message);

@@ -72,13 +72,20 @@ ErrorCode CopyRecords(const FileSpec& from, const FileSpec& to) {
     return CodeOf(bytes ? platform::ReplaceFile(GetFileSpecFullPath(to), *bytes) : bytes.error());
 }
 
-// Somebody has tidied up or put a copy there: the records are written where the next session looks for them, unless the
-// learner has gone on at another machine and the copy is from there.
+// Whether the records there are from another machine, where the learner has gone on since.
+bool AreNewer(const FileSpec& records) {
+    const PerfState& own = GetPerfState();
+    const auto there = platform::GetFileInfo(GetFileSpecFullPath(records));
+    return there && there->modified >= own.actedAt && SessionsIn(records) >= own.sessions;
+}
+
+// Somebody has tidied up or put a copy there: the records are written where the next session looks for them, unless newer
+// ones are there.
 ErrorCode PutInPlaceAgain() {
     FileSpec aside = recordsFile;
     ErrorCode error = aside.SetExtension("bak");
     if (error != ErrorCode::kOk) return error;
-    if (SessionsIn(recordsFile) > GetPerfState().sessions) return SaveCopyAs(aside);
+    if (AreNewer(recordsFile)) return SaveCopyAs(aside);
     error = PutOthersRecordsAside(recordsFile);
     if (error == ErrorCode::kOk) error = CopyRecords(recordsFile, aside);
     if (error == ErrorCode::kOk) error = SaveCopyAs(recordsFile);
@@ -117,8 +124,11 @@ ErrorCode FlushRecordsFile() {
     if (!RecordsFileHasNoHandle()) {
         const ErrorCode error = FlushRecordStore(kLearnerSlot);
         const RecordFile* records = GetRecordFile(kLearnerSlot);
-        // Also after an error: the connection to the file may have broken, and be there again.
-        return records == nullptr || records->file()->IsInPlace() ? error : PutInPlaceAgain();
+        if (records == nullptr || records->file()->IsInPlace()) return error;
+        // The connection to the file may have broken, and be there again. While it is not, a new file would only hide below
+        // the place of the share.
+        const bool isThere{platform::GetFileInfo(GetFileSpecFullPath(recordsFile))};
+        return error == ErrorCode::kOk || isThere ? PutInPlaceAgain() : error;
     }
     if (!saveTarget) return ErrorCode::kOk;
     FileSpec file = recordsFile;
@@ -171,6 +181,11 @@ bool NameRecordsFile(FileSpec& records, const FileSpec& piece) {
     SetRecordsFileExtension(records);
     const auto there = platform::GetFileInfo(GetFileSpecFullPath(records));
     if (there && !records.SameName(FileSpec(there->name))) static_cast<void>(records.SetName(there->name));
+    if (!there) {
+        const std::string begun =
+            platform::FindNamesake(GetFileSpecFullPath(piece), records.GetFolder(), records.GetExtension());
+        if (!begun.empty()) static_cast<void>(records.SetName(begun));
+    }
     return true;
 }
 

@@ -17,6 +17,7 @@
 #include "player/engine/playing/stuck_waits.h"
 #include "player/engine/presentation/presentation.h"
 #include "player/engine/state/records_file.h"
+#include "player/engine/state/timing.h"
 #include "player/engine/walk/kernel.h"
 #include "player/engine/walk/piece_jumps.h"
 #include "player/script/values/random.h"
@@ -287,7 +288,11 @@ uint16_t SessionsIn(const FileSpec& records) {
     }
     const TaggedItemList state = StateIn(*file);
     if (CheckStamp(state) != ErrorCode::kOk) return 0;
-    return ByteReader(state.Find(static_cast<uint16_t>(RunStateModule::kTiming))).U16();
+    ByteReader timing(state.Find(static_cast<uint16_t>(RunStateModule::kTiming)));
+    const uint16_t sessions = timing.U16();
+    timing.Skip(2 * sizeof(TimeStamp));
+    const PerfState& own = GetPerfState();
+    return sessions == own.sessions && timing.U32() == own.thisStart ? uint16_t{0} : sessions;
 }
 
 void RestartRunState() {

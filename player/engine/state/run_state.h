@@ -83,7 +83,8 @@ void LeaveRecordSession();
 bool RecordSessionIsActive();
 // The mark (piece_file.h) of the piece that these records belong to; 0 when they don't tell.
 uint32_t PieceMarkOf(const FileSpec& records);
-// How many sessions were counted in records that the running piece can go on from; 0 in others, or damaged ones.
+// How many sessions were counted in records that the running piece can go on from; 0 in others, damaged ones, and those
+// that this session has saved itself.
 uint16_t SessionsIn(const FileSpec& records);
 void RestartRunState();
 void PauseRunState(bool resume);

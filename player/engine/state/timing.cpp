@@ -2,6 +2,8 @@
 #include "player/engine/state/timing.h"
 
 #include <algorithm>
+#include <ctime>
+#include <utility>
 
 #include "platform/system/clock.h"
 #include "player/core/bytes.h"
@@ -72,6 +74,7 @@ ErrorCode Restore(std::span<const uint8_t> block) {
     perf.thisStart = CurrentTimeStamp();
     perf.startedAt = now;
     perf.savedAt = 0;
+    perf.actedAt = perf.lastActAt = 0;
     return ErrorCode::kOk;
 }
 
@@ -106,6 +109,8 @@ constexpr VariableHandler kVariables[] = {
 }  // namespace
 
 const PerfState& GetPerfState() { return perf; }
+
+void NoteLearnerAct() { perf.actedAt = std::exchange(perf.lastActAt, std::time(nullptr)); }
 
 uint32_t GetElapsedSeconds() { return perf.earlierSeconds + SessionTime() / 1000; }
 

@@ -18,8 +18,8 @@
 #include "player/engine/state/timing.h"
 #include "player/store/records/record_file.h"
 #include "tests/engine/piece_run.h"
+#include "tests/engine/played_piece.h"
 #include "tests/platform/test_drives.h"
-#include "tests/shell/rehearsed_player.h"
 #include "tests/store/quiet_piece_host.h"
 
 namespace player {
@@ -207,7 +207,15 @@ TEST(RunState, NewerRecordsStayAndAllOthersAreKept) {
     }
     bring(third);
     for (const char* n : {"22", "23"}) EXPECT_TRUE(save(n) == third);
-    bring(TextOf(aside));
+    const std::string own = TextOf(aside);
+    // Then the learner has gone on here again. One act alone may only have closed the lesson.
+    const auto now = std::filesystem::file_time_type::clock::now();
+    std::filesystem::last_write_time(run.Path("LESSON.REC"), now - std::chrono::hours(1));
+    for (const bool goesOn : {false, true}) {
+        NoteLearnerAct();
+        EXPECT_EQ(save("24") != third, goesOn);
+    }
+    bring(own);
     ASSERT_EQ(run.Resume(), ErrorCode::kOk);
     EXPECT_EQ(PieceRun::Value("n"), "23");
     SetPieceHost({});
@@ -410,6 +418,43 @@ TEST_F(Sessions, GoOnAtTheSameIcon) {
     Make(kLogged);
     Play("wait 500\nkey a\nwait 500\n");
     EXPECT_EQ(Log(), "start next 12 start next 11 ") << "the old version still stands at its last wait";
+}
+
+TEST_F(Sessions, GoOnInAnotherCodePage) {
+    const auto play = [this](const std::string& lesson, const std::string& codePage) {
+        player.Write("c/WINDOWS/Q6W.INI", "[System]\r\nCodePage=" + codePage + "\r\n");
+        Play("wait 500\nkey a\nwait 500\n", lesson);
+    };
+    for (const auto& [begun, next] : {std::pair("1251", "1252"), {"1252", "1251"}}) {
+        const std::string lesson = "\u0423\u0440\u043E\u043A" + std::string(begun) + ".Q6R";
+        Make(kLogged, lesson);
+        play(lesson, begun);
+        play(lesson, next);
+    }
+    EXPECT_EQ(Log(), "start next 11 start next 11 ");
+}
+
+// What a lesson measures goes on while the player is closed.
+TEST(SystemSeconds, AreThoseOfTheMachine) {
+    PlayedPiece piece(R"(
+piece "Exam"
+    resumes
+variable begun
+calculation "Begin"
+    script
+        begun := SystemSeconds
+wait ""
+    time = "1"
+calculation "Break"
+    script
+        Quit()
+calculation "Go on"
+    script
+        Note(SystemSeconds > begun + 1)
+        Quit()
+)");
+    EXPECT_EQ(piece.PlayOnRealClock(), "");
+    EXPECT_EQ(piece.PlayOnRealClock(), "1");
 }
 
 // In the lesson they had clicked Next and the hot spot and typed "ca": records of a newer form are made that way, too.
