@@ -69,7 +69,10 @@ platform::Result<CompiledScript, std::string> CompileScript(const PieceNames& na
     SetCalculationContext(before);
     SetScriptHost(nullptr);
     if (error == ScriptError::kNone) return script;
-    return ExprErrorText(error, source, part) + " (at character " + std::to_string(part.position + 1) + ")";
+    std::string told = ExprErrorText(error, source, part);
+    if (told.empty()) told = "An \"if\" or \"repeat\" is not whole.";  // the player has no words for that
+    size_t start = source.substr(0, part.position).rfind('\r') + 1;
+    return told + " In: " + std::string(source.substr(start, source.find('\r', start) - start));
 }
 
 }  // namespace piece

@@ -73,6 +73,7 @@ Token ParseWord(std::string word) {
 }  // namespace
 
 std::vector<Line> ParseLines(std::string_view text) {
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);  // some editors begin every text with it
     Source source;
     int number = 0;
     while (!text.empty()) {
