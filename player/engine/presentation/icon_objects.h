@@ -2,7 +2,7 @@
 // that names its icon and kind; an icon has at most one of a kind. The list is kept in the order of their layers, and
 // within a layer the later one lies above. An erased object is no icon object any more.
 //
-//     auto button = std::make_shared<ButtonObject>(...);
+//     auto button = std::make_shared<EngineButton>(...);
 //     if (AddIconObject(button, ObjectKind::kResponse, icon, PassOfLayer(layer), layer))
 //         TrailerOf(*button).sequence = ...;
 //

@@ -112,8 +112,9 @@ TEST(CodePage, FollowsTheLanguageOfTheDesktop) {
         EXPECT_EQ(DesktopCodePage(), codePage) << language;
     }
     setenv("LC_ALL", "ru_RU", 1);
-    StartRehearsalClock(0);
-    EXPECT_EQ(DesktopCodePage(), "") << "in a rehearsal";
+    // A rehearsal has no desktop. In a process of its own, since nothing stops its clock.
+    EXPECT_EXIT((StartRehearsalClock(0), std::exit(DesktopCodePage().empty() ? 0 : 1)),
+                testing::ExitedWithCode(0), "");
     unsetenv("LC_ALL");
 }
 
