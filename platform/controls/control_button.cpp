@@ -174,6 +174,22 @@ int DialogCode(uint32_t kind) {
     return kind == kBsPushButton ? kDlgcButton | kDlgcUndefPushButton : kDlgcButton;
 }
 
+void SetKind(WindowId window, uint32_t kind) {
+    SetWindowStyle(window, (GetWindowStyle(window) & ~15u) | (kind & 15));
+    InvalidateRect(window, nullptr, false);
+}
+
+// Shows which button Enter presses now that `focused` has the focus.
+void ShowDefaultButton(DialogState& dialog, WindowId focused) {
+    WindowId shown = IsPushButtonKind(ButtonKind(focused)) ? focused : dialog.defaultButton;
+    WindowId child = GetTopWindow(dialog.window);
+    for (; child != kNoWindow; child = GetSibling(child, Sibling::kNext)) {
+        uint32_t kind = ButtonKind(child);
+        uint32_t wanted = child == shown ? kBsDefPushButton : kBsPushButton;
+        if (IsPushButtonKind(kind) && kind != wanted) SetKind(child, wanted);
+    }
+}
+
 void FocusChanged(WindowId window, Button& button, bool hasFocus, WindowId other) {
     if (!hasFocus) EndTracking(window, button, false);
     InvalidateRect(window, nullptr, false);
@@ -181,11 +197,6 @@ void FocusChanged(WindowId window, Button& button, bool hasFocus, WindowId other
     if (DialogState* dialog = FindDialogState(GetParent(window))) {
         ShowDefaultButton(*dialog, hasFocus ? window : other);
     }
-}
-
-void SetKind(WindowId window, uint32_t kind) {
-    SetWindowStyle(window, (GetWindowStyle(window) & ~15u) | (kind & 15));
-    InvalidateRect(window, nullptr, false);
 }
 
 LResult ButtonProc(WindowId window, MessageNumber message, WParam wParam, LParam lParam) {
@@ -269,16 +280,6 @@ bool PressButton(WindowId window) {
     if (!IsClass(window, "button") || !IsWindowVisible(window) || !IsWindowEnabled(window)) return false;
     Click(window, *WindowObject<Button>(window));
     return true;
-}
-
-void ShowDefaultButton(DialogState& dialog, WindowId focused) {
-    WindowId shown = IsPushButtonKind(ButtonKind(focused)) ? focused : dialog.defaultButton;
-    WindowId child = GetTopWindow(dialog.window);
-    for (; child != kNoWindow; child = GetSibling(child, Sibling::kNext)) {
-        uint32_t kind = ButtonKind(child);
-        uint32_t wanted = child == shown ? kBsDefPushButton : kBsPushButton;
-        if (IsPushButtonKind(kind) && kind != wanted) SetKind(child, wanted);
-    }
 }
 
 void RegisterButtonClass() { RegisterClass({"button", ButtonProc, kCsDblClks, 0, kCursorArrow, -1}); }

@@ -50,12 +50,13 @@ constexpr std::string_view kRing[kCheckSize] = {
 
 AnsiCharacter Printable(AnsiCharacter character) { return std::max<AnsiCharacter>(character, ' '); }
 
-}  // namespace
-
+// Two lines, a button at rest.
 Rect PaintRaised(Canvas& canvas, const Rect& rect) {
     Rect inner = PaintEdge(canvas, rect, Light(), Shadow());
     return PaintEdge(canvas, inner, Face(), Shadow());
 }
+
+}  // namespace
 
 Rect PaintPressed(Canvas& canvas, const Rect& rect) {
     Rect inner = PaintEdge(canvas, rect, Shadow(), Face());

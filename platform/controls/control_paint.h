@@ -13,7 +13,6 @@ namespace platform {
 
 // --- Edges: each is painted just inside the rectangle and returns what is left within ---
 
-Rect PaintRaised(Canvas& canvas, const Rect& rect);      // two lines, a button at rest
 Rect PaintPressed(Canvas& canvas, const Rect& rect);     // a button held down
 Rect PaintSunken(Canvas& canvas, const Rect& rect);      // two lines, a field to write or choose in
 Rect PaintThinRaised(Canvas& canvas, const Rect& rect);  // one line, pop-up menus

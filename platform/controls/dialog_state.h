@@ -39,8 +39,6 @@ WindowId NextTabStop(WindowId dialog, WindowId control, bool backwards);
 // Gives a control the focus as Tab does: the text of an edit field is selected.
 void FocusControl(WindowId control);
 void SelectWhole(WindowId control);  // if it is an edit field
-// Shows which button Enter presses now that `focused` has the focus.
-void ShowDefaultButton(DialogState& dialog, WindowId focused);
 // What Enter or the rehearsal presses: the focused push button, else the default one; 0 when there is none.
 WindowId ButtonForEnter(WindowId dialog);
 // Presses a button as the mouse would; false when it is disabled or hidden.

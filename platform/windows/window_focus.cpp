@@ -26,6 +26,13 @@ WindowId TopmostThatCanBeActive(const Window* except) {
     return kNoWindow;
 }
 
+void CancelCapture() {
+    WindowId window = Windows().capture;
+    if (window == kNoWindow) return;
+    SendMessage(window, kWmCancelMode, 0, 0);
+    if (Windows().capture == window) ReleaseCapture();
+}
+
 }  // namespace
 
 WindowId SetActiveWindow(WindowId id) {
@@ -94,13 +101,6 @@ WindowId SetCapture(WindowId window) {
 void ReleaseCapture() { Windows().capture = kNoWindow; }
 
 WindowId GetCapture() { return Windows().capture; }
-
-void CancelCapture() {
-    WindowId window = Windows().capture;
-    if (window == kNoWindow) return;
-    SendMessage(window, kWmCancelMode, 0, 0);
-    if (Windows().capture == window) ReleaseCapture();
-}
 
 bool EnableWindow(WindowId id, bool enable) {
     Window* window = FindWindowNumber(id);

@@ -106,7 +106,6 @@ bool IsInFamily(const Window* window, const Window* ancestor);
 void ActivateAnother(Window& leaving);  // when the active window hides or goes
 void SetProgramActive(bool active);
 void ForgetWindow(const Window& window);  // focus, capture and the like
-void CancelCapture();
 
 // --- Frames (frames.cpp) ---
 

@@ -20,6 +20,8 @@ Fixed WithSign(uint32_t magnitude, bool isNegative) {
     return static_cast<Fixed>(isNegative ? 0U - magnitude : magnitude);
 }
 
+Fixed FixAtan2(int32_t y, int32_t x) { return FixFromReal(std::atan2(y, x)); }
+
 }  // namespace
 
 Fixed FixMul(Fixed a, Fixed b) {
@@ -71,8 +73,6 @@ Fixed FixSin(Fixed angle) {
     }
     return isNegative ? -sine : sine;
 }
-
-Fixed FixAtan2(int32_t y, int32_t x) { return FixFromReal(std::atan2(y, x)); }
 
 Fixed FixAngleBetween(platform::Point p, platform::Point q) { return FixAtan2(q.x - p.x, q.y - p.y); }
 

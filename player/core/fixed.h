@@ -20,7 +20,6 @@ Fixed FixMul(Fixed a, Fixed b);  // too large: plus or minus 0x7FFFFFFF
 Fixed FixDiv(Fixed a, Fixed b);  // loses precision when a is above 32767
 Fixed FixFromReal(double real);  // cut toward zero; not a number gives 0
 Fixed FixSin(Fixed angle);       // from a table; the cosine is the sine a quarter turn later
-Fixed FixAtan2(int32_t y, int32_t x);
 Fixed FixAngleBetween(platform::Point p, platform::Point q);  // the direction from p to q
 Fixed FixNormalizeAngle(Fixed angle, Fixed reference);        // by whole turns to within half a turn
 

@@ -175,8 +175,6 @@ void SetSize(WindowId window, const Rect& rect) {
 
 void SetMenuBarShower(void (*showBar)(bool visible, bool overlay)) { menuShowBar = showBar; }
 
-PresentationPlace GetPresentationRect() { return GetPresentationRect(Settings()); }
-
 bool IsFullScreenSize() {
     Settings settings;
     return IsFullScreen(settings, GetPresentationSize(settings.sizeKind));

@@ -21,7 +21,6 @@ struct PresentationPlace {
     int height = 0;
     bool hasPlace = false;  // the author left it there; else it is centred
 };
-PresentationPlace GetPresentationRect();  // of the open piece; the size is that of the client area
 bool IsFullScreenSize();
 platform::Size GetPresentationSize();  // as the author chose it, a caption that stays included
 int GetMenuBarHeight();

@@ -171,17 +171,6 @@ LResult MainWndProc(WindowId window, MessageNumber message, WParam wParam, LPara
     return DefWindowProc(window, message, wParam, lParam);
 }
 
-}  // namespace
-
-bool RegisterMainWindowClass() {
-    const WindowClass mainClass = {.name = std::string(kClassName),
-                                   .procedure = MainWndProc,
-                                   .style = kCsDblClks,
-                                   .icon = kIcon,
-                                   .background = kColorAppWorkspace};
-    return (FindClass(kClassName) != nullptr || RegisterClass(mainClass)) && CreateMainWindow(false);
-}
-
 bool CreateMainWindow(bool withMaximizeBox) {
     if (IsWindow(GetMainWindow())) DestroyWindow(GetMainWindow());
     uint32_t style = kWsClipChildren | kWsCaption | kWsSysMenu | kWsMinimizeBox;
@@ -192,6 +181,17 @@ bool CreateMainWindow(bool withMaximizeBox) {
     ShowWindow(window, Show::kNormal);
     UpdateWindow(window);
     return true;
+}
+
+}  // namespace
+
+bool RegisterMainWindowClass() {
+    const WindowClass mainClass = {.name = std::string(kClassName),
+                                   .procedure = MainWndProc,
+                                   .style = kCsDblClks,
+                                   .icon = kIcon,
+                                   .background = kColorAppWorkspace};
+    return (FindClass(kClassName) != nullptr || RegisterClass(mainClass)) && CreateMainWindow(false);
 }
 
 }  // namespace player

@@ -8,7 +8,6 @@
 namespace player {
 
 bool RegisterMainWindowClass();  // start-up; also makes the window
-bool CreateMainWindow(bool withMaximizeBox);
 
 // Asked of the main window with the address of a path (std::string_view) in lParam: whether this player has the
 // file open. The answer is 0 for reading, 1 for writing, 2 for not at all.

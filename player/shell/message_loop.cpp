@@ -150,10 +150,6 @@ void LetWalkRestBeforePress() {
     if (!rests && !messageWaits()) KickIdleTimer();  // a script that waits has taken the press
 }
 
-}  // namespace
-
-bool IsComposingDeadKey() { return deadKey.composing && deadKey.letterDown; }
-
 void DispatchPlayerMessage(const Message& message) {
     if (IsInput(message.message)) NoteLearnerInput();
     const bool isKey = message.message == kWmKeyDown && GetKeyState(kVkControl) >= 0;  // Ctrl+Q is no work
@@ -165,6 +161,10 @@ void DispatchPlayerMessage(const Message& message) {
     }
     StartTimeoutClock();
 }
+
+}  // namespace
+
+bool IsComposingDeadKey() { return deadKey.composing && deadKey.letterDown; }
 
 Pumped PumpMessages() {
     Message message;

@@ -12,8 +12,6 @@ namespace player {
 
 int RunMessageLoop();  // until the end; the exit code
 
-void DispatchPlayerMessage(const platform::Message& message);
-
 // A dead key and a further key are down: their character is still to come.
 bool IsComposingDeadKey();
 

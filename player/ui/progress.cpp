@@ -48,6 +48,25 @@ void CentreOver(WindowId window, WindowId owner) {
     MoveWindowTo(window, place.origin());
 }
 
+void SetProgressRange(int minimum, int maximum) {
+    ProgressRange range{minimum, maximum};
+    SendDlgItemMessage(progress.dialog, kBar, kBarSetRange, 0, reinterpret_cast<LParam>(&range));
+}
+
+// Without it the dialog is shorter.
+void ShowProgressStopButton(bool show) {
+    WindowId button = GetDlgItem(progress.dialog, kStopButton);
+    if (button == kNoWindow) return;
+    int height = progress.fullHeight;
+    if (!show) {
+        height = GetWindowRect(button).top + kRoomBelow - GetWindowRect(progress.dialog).top +
+                 GetSystemMetrics(Metric::kDlgFrameHeight);
+    }
+    ShowWindow(button, show ? Show::kShow : Show::kHide);
+    SetWindowPos(progress.dialog, kInsertAtTop, {0, 0, GetWindowRect(progress.dialog).width(), height},
+                 kSwpNoMove | kSwpNoZOrder | kSwpNoActivate);
+}
+
 }  // namespace
 
 bool ShowProgressDialog(std::string_view text, int minimum, int maximum, bool withStopButton,
@@ -99,30 +118,12 @@ bool PumpProgressMessages() {
     return std::exchange(progress.wantsToStop, false);
 }
 
-void SetProgressRange(int minimum, int maximum) {
-    ProgressRange range{minimum, maximum};
-    SendDlgItemMessage(progress.dialog, kBar, kBarSetRange, 0, reinterpret_cast<LParam>(&range));
-}
-
 void SetProgressPos(int position) { SendDlgItemMessage(progress.dialog, kBar, kBarSetPosition, 0, position); }
 
 void SetProgressText(std::string_view text) { SetDlgItemText(progress.dialog, kSecondText, text); }
 
 void SetProgressTitle(std::string_view text) {
     if (IsWindow(progress.dialog)) SetWindowText(progress.dialog, text);
-}
-
-void ShowProgressStopButton(bool show) {
-    WindowId button = GetDlgItem(progress.dialog, kStopButton);
-    if (button == kNoWindow) return;
-    int height = progress.fullHeight;
-    if (!show) {
-        height = GetWindowRect(button).top + kRoomBelow - GetWindowRect(progress.dialog).top +
-                 GetSystemMetrics(Metric::kDlgFrameHeight);
-    }
-    ShowWindow(button, show ? Show::kShow : Show::kHide);
-    SetWindowPos(progress.dialog, kInsertAtTop, {0, 0, GetWindowRect(progress.dialog).width(), height},
-                 kSwpNoMove | kSwpNoZOrder | kSwpNoActivate);
 }
 
 }  // namespace player

@@ -24,11 +24,9 @@ void CloseProgressDialog();  // not before it could be read
 // Lets all windows live; true, once for each press, when the learner wants to stop.
 bool PumpProgressMessages();
 
-void SetProgressRange(int minimum, int maximum);
 void SetProgressPos(int position);
 void SetProgressText(std::string_view text);  // the second text, below the one that the dialog opened with
 void SetProgressTitle(std::string_view text);
-void ShowProgressStopButton(bool show);  // without it the dialog is shorter
 
 template <class... Arguments>
 void SetProgressTextF(std::string_view format, const Arguments&... arguments) {

@@ -203,14 +203,14 @@ std::string PlainLabel(const MessageResource& message, int number) {
     return label;
 }
 
-}  // namespace
-
-void SetSoundStopper(std::function<void()> stop) { stopSound = std::move(stop); }
-
 void StopSoundAndBeep(BoxIcon kind) {
     if (stopSound) stopSound();
     MessageBeep(kind);
 }
+
+}  // namespace
+
+void SetSoundStopper(std::function<void()> stop) { stopSound = std::move(stop); }
 
 std::string MessageText(int number, std::span<const FormatArgument> arguments) {
     const MessageResource* message = FindMessageResource(number);

@@ -24,7 +24,6 @@ int ShowMessage(int number, const Arguments&... arguments) {
 
 // What falls silent before a message beeps: handed in by the room that plays sounds.
 void SetSoundStopper(std::function<void()> stop);
-void StopSoundAndBeep(platform::BoxIcon kind);
 
 // The text of a message with its arguments, as the dialog shows it.
 std::string MessageText(int number, std::span<const FormatArgument> arguments);

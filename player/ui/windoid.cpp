@@ -188,6 +188,8 @@ void FollowPlayer(WindowId window, bool playerIsActive) {
     }
 }
 
+bool IsWindoid(WindowId window) { return GetProp(window, kWindoid) != 0; }
+
 }  // namespace
 
 int WindoidCaptionHeight() {
@@ -195,8 +197,6 @@ int WindoidCaptionHeight() {
         GetBuiltinFont(kCaptionFont)->metrics().height + (GetStrSettings().language == 'J' ? 3 : 1);
     return height;
 }
-
-bool IsWindoid(WindowId window) { return GetProp(window, kWindoid) != 0; }
 
 bool WindoidNcActivateRule(WParam active) { return active == 0 && IsWindoid(GetActiveWindow()); }
 

@@ -9,7 +9,6 @@
 namespace player {
 
 int WindoidCaptionHeight();
-bool IsWindoid(platform::WindowId window);
 
 // The procedure of plain windoids; a class of another kind hands on to it what it does not handle.
 platform::LResult WindoidWndProc(platform::WindowId window, platform::MessageNumber message,

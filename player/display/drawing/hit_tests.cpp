@@ -29,18 +29,6 @@ bool CrossesRay(Point from, Point upper, Point lower) {
     return int64_t{lower.x - upper.x} * (from.y - upper.y) >= int64_t{from.x - upper.x} * (lower.y - upper.y);
 }
 
-}  // namespace
-
-bool HitRectFrame(const Rect& box, const Rect& shape, Size pen, bool filled) {
-    return RectsMeet(box, shape) && (filled || !RectsMeet(box, Hollow(box, shape, pen)));
-}
-
-bool HitEllipse(const Rect& box, const Rect& shape, Size pen, bool filled) {
-    const Point center = GetRectCenter(box);
-    return PointInEllipse(center, shape.Inset(-box.width(), -box.height())) &&
-           (filled || !PointInEllipse(center, Hollow(box, shape, pen)));
-}
-
 bool PointInEllipse(Point point, const Rect& rect) {
     // The squares of the distance from the centre and of the radius along one axis, in 9 bits at most.
     auto squares = [](int at, int low, int high) {
@@ -56,6 +44,18 @@ bool PointInEllipse(Point point, const Rect& rect) {
     const auto [dx, rx] = squares(point.x, rect.left, rect.right);
     const auto [dy, ry] = squares(point.y, rect.top, rect.bottom);
     return dx * ry + dy * rx <= rx * ry;
+}
+
+}  // namespace
+
+bool HitRectFrame(const Rect& box, const Rect& shape, Size pen, bool filled) {
+    return RectsMeet(box, shape) && (filled || !RectsMeet(box, Hollow(box, shape, pen)));
+}
+
+bool HitEllipse(const Rect& box, const Rect& shape, Size pen, bool filled) {
+    const Point center = GetRectCenter(box);
+    return PointInEllipse(center, shape.Inset(-box.width(), -box.height())) &&
+           (filled || !PointInEllipse(center, Hollow(box, shape, pen)));
 }
 
 bool HitSegment(const Rect& box, Point start, Point end, Size pen) {

@@ -17,6 +17,4 @@ bool HitSegment(const Rect& box, Point start, Point end, platform::Size pen);
 bool HitPolygon(const Rect& box, std::span<const Point> points, const Rect& bounds, platform::Size pen,
                 bool closed);
 
-bool PointInEllipse(Point point, const Rect& rect);
-
 }  // namespace player

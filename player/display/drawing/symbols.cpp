@@ -63,11 +63,19 @@ void DrawMask(Canvas& canvas, const Surface& mask, const Rect& destination, cons
     canvas.Restore();
 }
 
-}  // namespace
+// Of the anchor from the top-left corner.
+Point GetSymbolOffset(MarkSymbol symbol) { return LoadSymbolBitmap(SymbolBitmapId(symbol)).anchor; }
 
 void DrawSymbolAt(Canvas& canvas, MarkSymbol symbol, Point at) {
     BlitSymbolMasked(canvas, SymbolBitmapId(symbol), at - GetSymbolOffset(symbol), SymbolMode::kCopy);
 }
+
+void StretchSymbol(Canvas& canvas, int id, const Rect& destination, const Rect& source, SymbolMode mode) {
+    const Surface& picture = LoadSymbolBitmap(id).picture;
+    if (!picture.bounds().empty()) canvas.StretchBlt(destination, picture, source, OperationOf(mode));
+}
+
+}  // namespace
 
 void DrawSymbolColored(Canvas& canvas, MarkSymbol symbol, Color color, Point at) {
     canvas.Save();
@@ -77,8 +85,6 @@ void DrawSymbolColored(Canvas& canvas, MarkSymbol symbol, Color color, Point at)
     canvas.Restore();
 }
 
-Point GetSymbolOffset(MarkSymbol symbol) { return LoadSymbolBitmap(SymbolBitmapId(symbol)).anchor; }
-
 Size GetSymbolSize(int id) {
     const Surface& picture = LoadSymbolBitmap(id).picture;
     return {picture.width(), picture.height()};
@@ -87,11 +93,6 @@ Size GetSymbolSize(int id) {
 void BlitSymbol(Canvas& canvas, int id, Point at, SymbolMode mode) {
     const Rect whole = LoadSymbolBitmap(id).picture.bounds();
     StretchSymbol(canvas, id, MoveRectTo(at, whole), whole, mode);
-}
-
-void StretchSymbol(Canvas& canvas, int id, const Rect& destination, const Rect& source, SymbolMode mode) {
-    const Surface& picture = LoadSymbolBitmap(id).picture;
-    if (!picture.bounds().empty()) canvas.StretchBlt(destination, picture, source, OperationOf(mode));
 }
 
 void BlitSymbolMasked(Canvas& canvas, int id, Point at, SymbolMode mode) {

@@ -13,16 +13,12 @@ namespace player {
 enum class MarkSymbol { kClock = 51, kMatchedMark = 52, kUnmatchedMark = 53, kEntryMarker = 54 };
 constexpr int SymbolBitmapId(MarkSymbol symbol) { return 500 + static_cast<int>(symbol); }
 
-void DrawSymbolAt(platform::Canvas& canvas, MarkSymbol symbol, Point at);
 void DrawSymbolColored(platform::Canvas& canvas, MarkSymbol symbol, platform::Color color, Point at);
-Point GetSymbolOffset(MarkSymbol symbol);  // of the anchor from the top-left corner
 
 enum class SymbolMode { kAnd, kErase, kInverse, kCopy };
 
 platform::Size GetSymbolSize(int id);
 void BlitSymbol(platform::Canvas& canvas, int id, Point at, SymbolMode mode);
-void StretchSymbol(platform::Canvas& canvas, int id, const Rect& destination, const Rect& source,
-                   SymbolMode mode);
 // With a mask only the symbol's own pixels are drawn, whatever the mode.
 void BlitSymbolMasked(platform::Canvas& canvas, int id, Point at, SymbolMode mode);
 // The symbol's own pixels turn white before it is drawn in that mode.

@@ -285,8 +285,7 @@ void ShowAgain(DisplayObject& object) {
     }
 }
 
-}  // namespace
-
+// Makes the object and adds it; null after a message to the learner.
 DisplayObjectPtr ModletMediaOpen(NodeId icon) {
     auto object = std::make_shared<SpriteObject>();
     if (ZelError error = object->Open(icon); error != ZelError::kOk) {
@@ -301,6 +300,8 @@ DisplayObjectPtr ModletMediaOpen(NodeId icon) {
     object->Send(kWantsShown, Event::kShown);
     return object;
 }
+
+}  // namespace
 
 ModletSpritePtr SpriteOfIcon(NodeId icon) {
     SpriteObject* const object = AsSprite(FindIconObject(ObjectKind::kDisplay, icon).get());

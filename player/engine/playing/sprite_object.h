@@ -7,8 +7,6 @@
 
 namespace player {
 
-// Makes the object and adds it; null after a message to the learner.
-DisplayObjectPtr ModletMediaOpen(NodeId icon);
 ModletSpritePtr SpriteOfIcon(NodeId icon);  // null while it does not show
 void SendIdleToSprites();                   // the walk has nothing to do
 

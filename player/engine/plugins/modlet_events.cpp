@@ -175,8 +175,7 @@ void RestoreListeners(std::span<const uint8_t> block) {
     listeners = std::move(saved);
 }
 
-}  // namespace
-
+// kNoMemory: 100 wait already.
 ZelError PostModletEvent(const ModletEvent& posted) {
     if (posted.count < 0 || posted.count > kElementLimit || (posted.count > 0 && posted.arguments == nullptr))
         return ZelError::kBadArgument;
@@ -191,6 +190,8 @@ ZelError PostModletEvent(const ModletEvent& posted) {
     KickIdleTimer();
     return ZelError::kOk;
 }
+
+}  // namespace
 
 bool EventQueueHasDeliverable() { return QueueLength() > 0 && !EventsAreSuspended() && KernelCanInterrupt(); }
 

@@ -11,7 +11,6 @@
 
 namespace player {
 
-ZelError PostModletEvent(const ModletEvent& event);  // kNoMemory: 100 wait already
 void EventQueueDispatch();
 bool EventQueueHasDeliverable();
 

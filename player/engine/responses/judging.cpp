@@ -104,6 +104,22 @@ std::optional<JudgeResult> JudgePerpetual(const JudgeRecord& input, NodeId waiti
     return search.result();
 }
 
+// Perpetual responses are left out.
+std::optional<JudgeResult> JudgeInteraction(NodeId interaction, const JudgeRecord& input) {
+    JudgeRecord withText = input;
+    if (input.kind == kTextEntryResponse || input.kind == kKeypressResponse)
+        withText.text = EntryTextOf(interaction);
+    JudgeSearch search(std::move(withText), true);
+    NodeForEachChild(interaction, NodeWalk::kChildren,
+                     [&](NodeId response) { return search.TestResponse(response); });
+    if (search.result() && ResponseBranchOf(search.result()->taken) == ResponseBranch::kContinue) {
+        inputs[interaction] = input;
+    } else {
+        JudgeForgetRecord(interaction);
+    }
+    return search.result();
+}
+
 bool JudgeText(NodeId interaction) {
     std::optional<JudgeResult> found = JudgeInteraction(interaction, {.kind = kTextEntryResponse});
     if (found) LeaveInteractionIcon(found->taken, true);
@@ -210,21 +226,6 @@ std::optional<JudgeResult> JudgeFindResponse(const JudgeRecord& input) {
         return found;
     }
     return waiting != 0 ? JudgeInteraction(waiting, input) : std::nullopt;
-}
-
-std::optional<JudgeResult> JudgeInteraction(NodeId interaction, const JudgeRecord& input) {
-    JudgeRecord withText = input;
-    if (input.kind == kTextEntryResponse || input.kind == kKeypressResponse)
-        withText.text = EntryTextOf(interaction);
-    JudgeSearch search(std::move(withText), true);
-    NodeForEachChild(interaction, NodeWalk::kChildren,
-                     [&](NodeId response) { return search.TestResponse(response); });
-    if (search.result() && ResponseBranchOf(search.result()->taken) == ResponseBranch::kContinue) {
-        inputs[interaction] = input;
-    } else {
-        JudgeForgetRecord(interaction);
-    }
-    return search.result();
 }
 
 bool JudgeEnteredText() {

@@ -18,8 +18,6 @@ struct JudgeResult {
     NodeId track = 0;  // the hot spot or hot object that matched, when it shows its being pressed
 };
 std::optional<JudgeResult> JudgeFindResponse(const JudgeRecord& input);
-// Perpetual responses are left out.
-std::optional<JudgeResult> JudgeInteraction(NodeId interaction, const JudgeRecord& input);
 
 // --- Texts; these take the response that they find ---
 bool JudgeEnteredText();                    // that of the current interaction's field

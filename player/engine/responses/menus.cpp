@@ -157,6 +157,19 @@ void Attach(bool attached) {
     if (platform::GetMenu(GetMainWindow()) != bar) platform::SetMenu(GetMainWindow(), bar);
 }
 
+// With `overlay` the bar covers the top of the presentation; else the window grows and shrinks with it.
+void MenuShowBar(bool visible, bool overlay) {
+    const platform::WindowId window = GetMainWindow();
+    if (window == platform::kNoWindow) return;
+    ScreenSetScrollOrigin({0, visible && overlay ? GetMenuBarHeight() : 0});
+    Attach(visible);
+    if (std::exchange(isShown, visible) == visible || overlay) return;
+    const Rect frame = platform::GetWindowRect(window);
+    const int height = frame.height() + (visible ? GetMenuBarHeight() : -GetMenuBarHeight());
+    platform::SetWindowPos(window, platform::kInsertAtTop, {0, 0, frame.width(), height},
+                           platform::kSwpNoMove | platform::kSwpNoZOrder | platform::kSwpNoActivate);
+}
+
 void ShowBarOfRun() { MenuShowBar(state.visible, Setting(kRootIcon, kPieceMenuOverlays)); }
 
 ScriptValue ShowMenuBar(const CallArguments& arguments) {
@@ -299,18 +312,6 @@ bool MenuShortcut(KeyCode key) {
         }
     }
     return false;
-}
-
-void MenuShowBar(bool visible, bool overlay) {
-    const platform::WindowId window = GetMainWindow();
-    if (window == platform::kNoWindow) return;
-    ScreenSetScrollOrigin({0, visible && overlay ? GetMenuBarHeight() : 0});
-    Attach(visible);
-    if (std::exchange(isShown, visible) == visible || overlay) return;
-    const Rect frame = platform::GetWindowRect(window);
-    const int height = frame.height() + (visible ? GetMenuBarHeight() : -GetMenuBarHeight());
-    platform::SetWindowPos(window, platform::kInsertAtTop, {0, 0, frame.width(), height},
-                           platform::kSwpNoMove | platform::kSwpNoZOrder | platform::kSwpNoActivate);
 }
 
 int SystemMenuItemWidth() {

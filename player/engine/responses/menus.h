@@ -22,8 +22,6 @@ bool MenuCommand(unsigned command);  // false when it is ignored
 bool MenuShortcut(KeyCode key);      // true when an enabled item has that key
 
 // --- The window ---
-// With `overlay` the bar covers the top of the presentation; else the window grows and shrinks with it.
-void MenuShowBar(bool visible, bool overlay);
 int SystemMenuItemWidth();  // 0 when the bar has none
 bool WindowFillsScreen(bool checkHeight, bool checkWidth);
 

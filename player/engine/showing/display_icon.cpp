@@ -42,6 +42,10 @@ unsigned SequenceFor(NodeId icon, unsigned options) {
     return isTaken ? number : NextSequenceNumber();
 }
 
+DrawPass DisplayPassOf(NodeId icon, int32_t layer) {
+    return Setting(icon, kIconDrawsDirect) ? kWindowPass : PassOfLayer(layer);
+}
+
 DisplayObjectPtr BuildDisplayObject(NodeId icon, int32_t layer) {
     RecordId picture = ResolveIconRef(icon);
     RecordPtr record = picture != 0 ? LoadRecord(picture) : RecordPtr();
@@ -123,6 +127,16 @@ void DisplayTriggerHandler(NodeId icon, uint16_t property, const ScriptValue& va
     if (DisplayObjectPtr object = FindIconObject(kDisplay, icon)) object->ExpressionChanged(property, value);
 }
 
+// Works out its embedded expressions anew; shows an icon that does not show.
+void RefreshDisplayIcon(NodeId icon) {
+    if (DisplayObjectPtr object = FindIconObject(kDisplay, icon)) {
+        ClearDisplayTransition();
+        RefreshValues(*object);
+    } else {
+        DisplayExec(icon, 0);
+    }
+}
+
 }  // namespace
 
 void PlaceNewObject(DisplayObject& object, unsigned sequence) {
@@ -164,15 +178,6 @@ unsigned DisplayExec(NodeId icon, unsigned options) {
     return sequence;
 }
 
-void RefreshDisplayIcon(NodeId icon) {
-    if (DisplayObjectPtr object = FindIconObject(kDisplay, icon)) {
-        ClearDisplayTransition();
-        RefreshValues(*object);
-    } else {
-        DisplayExec(icon, 0);
-    }
-}
-
 void RedisplayIcon(NodeId icon, bool untilErased) {
     bool showed = IconHasObject(kDisplay, icon);
     if (NodeGetType(icon) == kMovieIcon) {
@@ -199,10 +204,6 @@ void SetIconDisplayLayer(NodeId icon, int32_t layer) {
 
 int32_t DisplayLayerOf(NodeId icon) {
     return icon == layerOverride.icon ? layerOverride.layer : IconPropInt(icon, kLayerExpression);
-}
-
-DrawPass DisplayPassOf(NodeId icon, int32_t layer) {
-    return Setting(icon, kIconDrawsDirect) ? kWindowPass : PassOfLayer(layer);
 }
 
 void SetSpriteDisplay(SpriteDisplay newSprites) { sprites = newSprites; }

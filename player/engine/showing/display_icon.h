@@ -17,8 +17,6 @@ enum DisplayOptions : unsigned {
 // The sequence number that the object got; 0 when nothing shows.
 unsigned DisplayExec(NodeId icon, unsigned options);
 void PlaceNewObject(DisplayObject& object, unsigned sequence);  // as its icon says; movies come here too
-// Works out its embedded expressions anew; shows an icon that does not show.
-void RefreshDisplayIcon(NodeId icon);
 
 // --- For scripts ---
 void RedisplayIcon(NodeId icon, bool untilErased);
@@ -26,7 +24,6 @@ void SetIconDisplayLayer(NodeId icon, int32_t layer);
 
 // --- The layer and pass that an icon is shown in ---
 int32_t DisplayLayerOf(NodeId icon);  // its own, or the one that its script has just asked for
-DrawPass DisplayPassOf(NodeId icon, int32_t layer);
 
 // --- What other rooms add at start-up ---
 // Texts, embedded documents and media in a picture become members of the object, which draws each at its place among

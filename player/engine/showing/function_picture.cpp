@@ -72,8 +72,7 @@ void DropRepeated(DisplayList& members, const DisplayObject& shape) {
     if (repeated != latest.end()) members.Remove(**repeated);
 }
 
-}  // namespace
-
+// Makes the function picture when the icon has none, and moves it when it lies in another layer. Null only for icon 0.
 std::shared_ptr<GroupObject> FunctionPictureFind(NodeId icon, DrawPass pass, int32_t layer) {
     if (auto found = std::dynamic_pointer_cast<GroupObject>(FindIconObject(kKind, icon))) {
         if (int32_t before = TrailerOf(*found).layer; before != layer) {
@@ -87,6 +86,8 @@ std::shared_ptr<GroupObject> FunctionPictureFind(NodeId icon, DrawPass pass, int
     TrailerOf(*picture).autoErase = !Setting(icon, kIconNeverErased);
     return picture;
 }
+
+}  // namespace
 
 bool AddToFunctionPicture(NodeId icon, const DisplayObjectPtr& member, DrawPass pass, int32_t layer) {
     ClearDisplayTransition();

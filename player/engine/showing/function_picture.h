@@ -6,9 +6,6 @@
 
 namespace player {
 
-// Makes the function picture when the icon has none, and moves it when it lies in another layer. Null only for icon 0.
-std::shared_ptr<GroupObject> FunctionPictureFind(NodeId icon, DrawPass pass, int32_t layer);
-
 // Adds the member on top of the others; it is drawn with the next flush, without a transition. False only for icon 0.
 bool AddToFunctionPicture(NodeId icon, const DisplayObjectPtr& member, DrawPass pass, int32_t layer);
 

@@ -53,6 +53,16 @@ Rect CentredWithinRange(Point centre, const Rect& bounds) {
     return MoveRectTo({edge(centre.x, bounds.width()), edge(centre.y, bounds.height())}, bounds);
 }
 
+// The next pass shows it there.
+void MoveObjectTo(DisplayObject& object, Point topLeft) {
+    object.InvalidateBelow();
+    object.TakeNatural();
+    object.SetBounds(MoveRectTo(topLeft, object.bounds));
+    object.InvalidateBelow();
+    RaiseEvent(EngineEvent::kObjectChanged, TrailerOf(object).icon);
+    VideoObjectMoved(TrailerOf(object).icon);
+}
+
 }  // namespace
 
 std::optional<Point> ReadIconPoint(NodeId icon, uint16_t item, size_t at) {
@@ -139,15 +149,6 @@ bool DisplayPositionPoint(NodeId icon, const Rect& bounds, Point& centre, Displa
 void CenterObjectOn(DisplayObject& object, Point centre) {
     object.TakeNatural();
     object.SetBounds(CentredWithinRange(centre, object.bounds));
-}
-
-void MoveObjectTo(DisplayObject& object, Point topLeft) {
-    object.InvalidateBelow();
-    object.TakeNatural();
-    object.SetBounds(MoveRectTo(topLeft, object.bounds));
-    object.InvalidateBelow();
-    RaiseEvent(EngineEvent::kObjectChanged, TrailerOf(object).icon);
-    VideoObjectMoved(TrailerOf(object).icon);
 }
 
 void MoveObjectCenterTo(DisplayObject& object, Point centre) {

@@ -22,7 +22,6 @@ void TakeValueRanges(NodeId icon, DisplayPositionParams& params);
 std::optional<Rect> RangeRectOf(NodeId icon);  // its area, or its line from left, top to right, bottom
 
 void CenterObjectOn(DisplayObject& object, Point centre);      // invalidates nothing
-void MoveObjectTo(DisplayObject& object, Point topLeft);       // the next pass shows it there
 void MoveObjectCenterTo(DisplayObject& object, Point centre);  // does nothing when it is there already
 
 // The object that an icon moves or follows, and the top-left corner that it names for it.

@@ -334,12 +334,12 @@ int ReasonOf(ErrorCode error) {
     return RecordStoreLastError() == ErrorCode::kMemoryFull ? kMemory : kBadData;
 }
 
-}  // namespace
-
-int ShowRuntimeAlert(int message, const std::string& first, const std::string& second) {
+int ShowRuntimeAlert(int message, const std::string& first = {}, const std::string& second = {}) {
     if (session.saving || std::exchange(session.runtimeAlertShown, true)) return 0;
     return Answer(ShowMessage(message, first, second));
 }
+
+}  // namespace
 
 void ReportRecordsError(ErrorCode error) {
     constexpr int kSystemProblem = 55;

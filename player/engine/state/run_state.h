@@ -90,7 +90,6 @@ void RestartRunState();
 void PauseRunState(bool resume);
 
 // --- Trouble, told to the learner once; button 1 of each ends the piece ---
-int ShowRuntimeAlert(int message, const std::string& first = {}, const std::string& second = {});
 // Nothing for kOk, nor before the session is active: whoever opens it gets the error and starts afresh.
 void ReportRecordsError(ErrorCode error);
 void ShowIconAlert(NodeId icon, ErrorCode error);

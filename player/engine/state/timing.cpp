@@ -106,6 +106,11 @@ constexpr VariableHandler kVariables[] = {
     VARIABLE_ROW("SessionHours", SessionTime() / 3600000.0),
 };
 
+uint32_t PerfElapsed() {
+    bool stands = perf.measuredMode == kMeasureNothing && measuredTo != perf.measuredFrom;
+    return (stands ? measuredTo : platform::ClockMs()) - perf.measuredFrom;
+}
+
 }  // namespace
 
 const PerfState& GetPerfState() { return perf; }
@@ -124,11 +129,6 @@ void StopPerfTiming(MeasureMode mode, uint8_t type, NodeId icon) {
     if (icon != perf.measuredIcon && (icon != 0 || NodeGetType(perf.measuredIcon) != type)) return;
     StartMeasuring();
     StartPerfTiming(kMeasureNothing, 0);
-}
-
-uint32_t PerfElapsed() {
-    bool stands = perf.measuredMode == kMeasureNothing && measuredTo != perf.measuredFrom;
-    return (stands ? measuredTo : platform::ClockMs()) - perf.measuredFrom;
 }
 
 bool PerfTimeoutReached(double seconds) {

@@ -41,7 +41,6 @@ void StartPerfTiming(MeasureMode mode, NodeId icon);
 // Executors call it when an icon has reached a moment. If the measurement waits for that one, it stops waiting and
 // counts from now on: in spite of the name, this starts it.
 void StopPerfTiming(MeasureMode mode, uint8_t type, NodeId icon);
-uint32_t PerfElapsed();
 bool PerfTimeoutReached(double seconds);
 
 void StartTiming();  // start-up: hands in its part of the run state

@@ -151,6 +151,18 @@ bool SharesNumberWithIconAround(NodeId icon) {
     return NodeForEachChild(icon, NodeWalk::kAncestors, isOther) != 0;
 }
 
+void ClearContainerErase(NodeId container) {
+    const BranchData& data = BranchDataOf(container);
+    if (data.eraseMask == 0 && data.eraseList.Count() == 0) return;
+    BranchData& change = ChangeBranchData(container);
+    if (data.childIsCalled) {  // it is not left itself, and must not take for its own again what it has handed over
+        change.eraseMask &= BitOf(kLevelNever);
+        return;
+    }
+    change.eraseMask = 0;
+    change.eraseList.Clear();
+}
+
 }  // namespace
 
 void EraseIconAndMedia(NodeId icon) {
@@ -186,18 +198,6 @@ void EraseLastBranchDisplay(NodeId interaction) {
     if (last == 0 || !BranchDataOf(container).eraseList.Contains(Entry(kLevelJump, last))) return;
     EraseSequenceRange(last, last);
     ChangeBranchData(container).eraseList.Remove(Entry(kLevelJump, last));
-}
-
-void ClearContainerErase(NodeId container) {
-    const BranchData& data = BranchDataOf(container);
-    if (data.eraseMask == 0 && data.eraseList.Count() == 0) return;
-    BranchData& change = ChangeBranchData(container);
-    if (data.childIsCalled) {  // it is not left itself, and must not take for its own again what it has handed over
-        change.eraseMask &= BitOf(kLevelNever);
-        return;
-    }
-    change.eraseMask = 0;
-    change.eraseList.Clear();
 }
 
 }  // namespace player

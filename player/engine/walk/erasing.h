@@ -21,7 +21,6 @@ void AddContainerEraseEntry(NodeId container, unsigned sequence, int level);
 // What the framework's pane has displayed stays up to this level. If that is nothing, what follows has its number.
 void MarkPaneErase(NodeId framework, int list, int level);
 void EraseContainerLevel(NodeId container, int level);  // levels up to this one
-void ClearContainerErase(NodeId container);
 // Erases the displays with these numbers, which are free again.
 void EraseSequenceRange(unsigned first, unsigned last);
 void EraseIconAndMedia(NodeId icon);  // its display, and the sound and the video that play inside it

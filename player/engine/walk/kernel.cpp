@@ -85,6 +85,11 @@ bool MustWaitForSound(NodeId icon) {
     return place.type == kSoundIcon && Setting(icon, kSoundWaitsForPrevious) && CurrentSoundIcon() != 0;
 }
 
+// Tells triggers at once that the icon became or stopped being current.
+void RaiseIfWatched(NodeId icon) {
+    if (IconRunStateGet(icon, IconField::kWatched) != 0) RaiseIconEvent(EngineEvent::kCurrentIcon, icon);
+}
+
 void Enter() {
     NodeId icon = place.icon;
     LogIcon(icon);
@@ -122,6 +127,8 @@ void NoteMoved(NodeId left, uint8_t type) {
     bool isPlain = type == kMapIcon || type == kWaitIcon || type == kCalculationIcon || type == kMentorixIcon;
     if (isPlain) StopPerfTiming(kMeasureFromEnd, type, left);
 }
+
+void KernelHoldInContainer() { place.state = kStateHeldInContainer; }
 
 bool Advance() {
     NodeId icon = place.icon;
@@ -270,7 +277,6 @@ bool KernelEndWait(NodeId icon) {
 }
 
 bool KernelStaysAt(NodeId icon) { return place.icon == icon && place.state != kStateEnter; }
-void KernelHoldInContainer() { place.state = kStateHeldInContainer; }
 void KernelPause() { place.state = kStatePaused; }
 bool KernelResume() { return EndState(place, kStatePaused, kStateRun); }
 void KernelBeginSyncWait() { place.state = kStateSyncWait; }
@@ -353,10 +359,6 @@ void NoteContainerEntered(NodeId icon) {
         case kFrameworkIcon: return note(place.lastFramework, EngineEvent::kFramework);
         default: return;
     }
-}
-
-void RaiseIfWatched(NodeId icon) {
-    if (IconRunStateGet(icon, IconField::kWatched) != 0) RaiseIconEvent(EngineEvent::kCurrentIcon, icon);
 }
 
 void MarkIfWatched(NodeId icon) {

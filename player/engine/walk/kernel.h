@@ -64,7 +64,6 @@ void KernelStopUntilClosed();  // the piece has ended: no step may change what i
 
 // What an icon waited for is over, whether it is current or was left by a call.
 bool KernelEndWait(NodeId icon);
-void KernelHoldInContainer();
 void KernelPause();  // by a script: kStatePaused
 bool KernelResume();
 void KernelBeginSyncWait();
@@ -91,7 +90,6 @@ void KernelGoOnIn(NodeId container);                    // one of its icons has 
 NodeId KernelLastCurrentIcon();                         // most recently current; differs only during a hold
 void KernelSetLastCurrentIcon(NodeId icon);
 void NoteContainerEntered(NodeId icon);
-void RaiseIfWatched(NodeId icon);  // tells triggers at once that the icon became or stopped being current
 // Announces that event before it is so: triggers see it when they are looked at next.
 void MarkIfWatched(NodeId icon);
 void GiveSequenceNumber(NodeId icon);  // the next one, by which displays are ordered and erased

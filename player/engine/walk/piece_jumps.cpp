@@ -252,8 +252,7 @@ bool SwitchToTop(bool restart, bool returns) {
     return false;
 }
 
-}  // namespace
-
+// False: there is no piece to return to.
 bool ReturnFromJump(bool restart) {
     if (jumps.empty()) return false;
     FileSpec resumeFile = ResumeFileSpec({});
@@ -264,6 +263,8 @@ bool ReturnFromJump(bool restart) {
     }
     return true;
 }
+
+}  // namespace
 
 // --- The resume file ---
 

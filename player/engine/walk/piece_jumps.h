@@ -24,7 +24,6 @@ struct SwitchRequest {
 bool SwitchPiece(SwitchRequest& request);  // false: the old piece goes on
 
 void PushJump(const FileSpec& piece, const FileSpec& records, const std::string& variables);
-bool ReturnFromJump(bool restart);  // false: there is no piece to return to
 
 // --- The resume file ---
 FileSpec ResumeFileSpec(const std::string& folder);  // empty: where the learner's records lie

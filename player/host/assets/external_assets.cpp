@@ -56,6 +56,20 @@ void EnsureFreeMemory(int32_t bytes) {
         continue;
 }
 
+// Not yet opened. kNotFound when the icon names none, or it is nowhere on the search path.
+ZelError LinkedFileStream(NodeId icon, ZelRef<IZelStream>& out) {
+    std::optional<FileSpec> file = IconFileSpec(icon).Resolve();
+    if (!file) return ZelError::kNotFound;
+    if (file->kind() == FileSpec::Kind::kInternet) return NewUrlStream(file->Path(), out);
+    ResolveFileSpecRelative(*file);
+    file = LocateFileOnSearchPath(*file);
+    if (!file) return ZelError::kNotFound;
+    const auto object = ZelCreate<IZelFileObject>(*ZelGetSession(), kZelFileObject);
+    if (!object) return ZelError::kNoClass;
+    const ZelError error = object->SetSysSpec(GetFileSpecFullPath(*file).c_str(), 0);
+    return error != ZelError::kOk ? error : object->GetStream(0, out.Out());
+}
+
 class ExternalAsset final : public ModletAssetRef {
  public:
     explicit ExternalAsset(NodeId icon) : icon_(icon) {}
@@ -228,19 +242,6 @@ int64_t PurgeAssets(int64_t bytes) {
 
 void SetIconFile(NodeId icon, std::string_view path) {
     if (VariablePlace* const place = GetScriptHost().FindPlace(icon, icon, kFileOfIcon)) place->value = path;
-}
-
-ZelError LinkedFileStream(NodeId icon, ZelRef<IZelStream>& out) {
-    std::optional<FileSpec> file = IconFileSpec(icon).Resolve();
-    if (!file) return ZelError::kNotFound;
-    if (file->kind() == FileSpec::Kind::kInternet) return NewUrlStream(file->Path(), out);
-    ResolveFileSpecRelative(*file);
-    file = LocateFileOnSearchPath(*file);
-    if (!file) return ZelError::kNotFound;
-    const auto object = ZelCreate<IZelFileObject>(*ZelGetSession(), kZelFileObject);
-    if (!object) return ZelError::kNoClass;
-    const ZelError error = object->SetSysSpec(GetFileSpecFullPath(*file).c_str(), 0);
-    return error != ZelError::kOk ? error : object->GetStream(0, out.Out());
 }
 
 void StartAssetTypes() { ZelForEachFolderEntry(AddType, nullptr); }

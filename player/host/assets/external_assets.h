@@ -28,8 +28,6 @@ int64_t PurgeAssets(int64_t bytes);  // how many were freed
 
 // --- An icon's file ---
 void SetIconFile(NodeId icon, std::string_view path);  // for the rest of the run, in place of the author's
-// Not yet opened. kNotFound when the icon names none, or it is nowhere on the search path.
-ZelError LinkedFileStream(NodeId icon, ZelRef<IZelStream>& out);
 
 // --- The types: read from the registry when the session starts ---
 void StartAssetTypes();

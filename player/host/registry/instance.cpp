@@ -104,17 +104,7 @@ ZelError CreateFromFactory(ModletLibrary& library, const ZelID& classId, const Z
     return error;
 }
 
-}  // namespace
-
-ZelError ZelCreateInstance(ZelSession& session, const ZelID& classId, const ZelID& interfaceId, void** out) {
-    *out = nullptr;
-    const ClassTable* const table = session.classTable();
-    if (table == nullptr) return ZelError::kWrongState;
-    const ClassTable::Provider provider = table->Find(classId, IClassFactory::kId);
-    if (provider.library == nullptr) return ZelError::kNoClass;
-    return ZelCreateFromLibrary(*provider.library, *provider.classId, interfaceId, out);
-}
-
+// From a given file. The class id must live as long as the instance.
 ZelError ZelCreateFromLibrary(ModletLibrary& library, const ZelID& classId, const ZelID& interfaceId,
                               void** out) {
     *out = nullptr;
@@ -128,6 +118,17 @@ ZelError ZelCreateFromLibrary(ModletLibrary& library, const ZelID& classId, cons
     const ZelError error = CreateFromForm(library, size, create, destroy, classId, interfaceId, out);
     library.Unlock();
     return error;
+}
+
+}  // namespace
+
+ZelError ZelCreateInstance(ZelSession& session, const ZelID& classId, const ZelID& interfaceId, void** out) {
+    *out = nullptr;
+    const ClassTable* const table = session.classTable();
+    if (table == nullptr) return ZelError::kWrongState;
+    const ClassTable::Provider provider = table->Find(classId, IClassFactory::kId);
+    if (provider.library == nullptr) return ZelError::kNoClass;
+    return ZelCreateFromLibrary(*provider.library, *provider.classId, interfaceId, out);
 }
 
 }  // namespace player

@@ -13,10 +13,6 @@ class ZelSession;
 // failure leaves nothing behind, and `out` null.
 ZelError ZelCreateInstance(ZelSession& session, const ZelID& classId, const ZelID& interfaceId, void** out);
 
-// From a given file. The class id must live as long as the instance.
-ZelError ZelCreateFromLibrary(ModletLibrary& library, const ZelID& classId, const ZelID& interfaceId,
-                              void** out);
-
 template <typename Interface>
 ZelRef<Interface> ZelCreate(ZelSession& session, const ZelID& classId) {
     ZelRef<Interface> made;

@@ -76,6 +76,19 @@ ZelError FromReal(double number, ZelMMValue& cell) {
     return ZelError::kOk;
 }
 
+std::string ZelValueFormat(const ZelMMValue& cell) {
+    ScriptValue value;
+    if (cell.type == ZelMMValue::kNone || ZelValueToVar(cell, value) != ZelError::kOk)
+        return FormatString("<%ld, %lx>", cell.type, cell.data);
+    switch (value.type()) {
+        case ValueType::kInteger: return std::to_string(value.integer());
+        case ValueType::kReal: return FormatNumber(value.real(), kRealFormat);
+        case ValueType::kString: return FormatString("\"%s\"", value.text());
+        case ValueType::kSymbol: return FormatString("#%s", SymbolToString(value.symbol()));
+        default: return ObjectValueToText(value);
+    }
+}
+
 }  // namespace
 
 ZelError ZelValueToVar(const ZelMMValue& cell, ScriptValue& value) {
@@ -167,19 +180,6 @@ std::string_view ZelValueText(const ZelMMValue& cell) {
 ScriptValue ZelValueObject(const ZelMMValue& cell) {
     const LentObject* const object = FindLent(cell);
     return object == nullptr ? ScriptValue() : object->value;
-}
-
-std::string ZelValueFormat(const ZelMMValue& cell) {
-    ScriptValue value;
-    if (cell.type == ZelMMValue::kNone || ZelValueToVar(cell, value) != ZelError::kOk)
-        return FormatString("<%ld, %lx>", cell.type, cell.data);
-    switch (value.type()) {
-        case ValueType::kInteger: return std::to_string(value.integer());
-        case ValueType::kReal: return FormatNumber(value.real(), kRealFormat);
-        case ValueType::kString: return FormatString("\"%s\"", value.text());
-        case ValueType::kSymbol: return FormatString("#%s", SymbolToString(value.symbol()));
-        default: return ObjectValueToText(value);
-    }
 }
 
 void StartZelValues() {

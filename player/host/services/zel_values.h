@@ -26,7 +26,6 @@ void ZelValueTakeText(void* block, ZelMMValue& cell);  // a block that ends with
 bool ZelValueIsText(const ZelMMValue& cell);
 std::string_view ZelValueText(const ZelMMValue& cell);  // empty when it is none
 ScriptValue ZelValueObject(const ZelMMValue& cell);     // cleared when the cell names none of its type
-std::string ZelValueFormat(const ZelMMValue& cell);
 
 void StartZelValues();  // lets the formatter write cells ("%v")
 void StopZelValues();   // lets go of what plug-ins never released

@@ -54,6 +54,17 @@ bool FindFormatByExtension(std::string_view path, std::string& format) {
     return false;
 }
 
+// The format of the first reader that names the first three letters of the extension; kNothingToResolve for none.
+ErrorCode FindFormatForFile(std::string_view path, std::string& format) {
+    if (path.empty()) return ErrorCode::kInvalidArgument;
+    if (ViewerServices() == nullptr) return ErrorCode::kNoPlugin;
+    // "clip.wav?v=1.2" names its file before the query, "get?file=clip.wav" in it.
+    const size_t query = IsUrl(path) ? path.find_first_of("?#") : path.npos;
+    const bool isFound = FindFormatByExtension(path.substr(0, query), format) ||
+                         (query != path.npos && FindFormatByExtension(path, format));
+    return isFound ? ErrorCode::kOk : ErrorCode::kNothingToResolve;
+}
+
 }  // namespace
 
 MediaImport::MediaImport(NodeId icon, IconRecordList records, std::string format)
@@ -219,16 +230,6 @@ uint16_t FirstFileExpression(NodeId icon) {
 }
 
 // --- Formats by name ---
-
-ErrorCode FindFormatForFile(std::string_view path, std::string& format) {
-    if (path.empty()) return ErrorCode::kInvalidArgument;
-    if (ViewerServices() == nullptr) return ErrorCode::kNoPlugin;
-    // "clip.wav?v=1.2" names its file before the query, "get?file=clip.wav" in it.
-    const size_t query = IsUrl(path) ? path.find_first_of("?#") : path.npos;
-    const bool isFound = FindFormatByExtension(path.substr(0, query), format) ||
-                         (query != path.npos && FindFormatByExtension(path, format));
-    return isFound ? ErrorCode::kOk : ErrorCode::kNothingToResolve;
-}
 
 bool ExtensionNotInPatternList(const FileSpec& file, std::string_view patterns) {
     const std::string pattern = "*." + platform::AnsiLower(file.GetExtension().substr(0, 4));

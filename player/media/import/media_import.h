@@ -56,8 +56,6 @@ class MediaImport {
 IconRecordList GetIconRecordList(NodeId icon);  // of the library's icon, for one that is linked
 uint16_t FirstFileExpression(NodeId icon);      // likewise; 0 when it names no file
 
-// The format of the first reader that names the first three letters of the extension; kNothingToResolve for none.
-ErrorCode FindFormatForFile(std::string_view path, std::string& format);
 // Patterns are like "*.avi;*.mov|", each with its ";" or "|".
 bool ExtensionNotInPatternList(const FileSpec& file, std::string_view patterns);
 

@@ -45,12 +45,12 @@ Bytes WaveFileOf(const SoundInfo& info, std::span<const uint8_t> samples) {
     return out.Take();
 }
 
-}  // namespace
-
 double SoundRateFromCode(int code, double otherwise) {
     constexpr std::array kRates = {5563.6363525390625, 7418.18180847168, 11025.0, 22050.0, 11025.0, 22050.0};
     return code >= 1 && code <= std::ssize(kRates) ? kRates[static_cast<size_t>(code - 1)] : otherwise;
 }
+
+}  // namespace
 
 SoundInfo ReadOldSoundHeader(std::span<const uint8_t> data) {
     ByteReader in(data);

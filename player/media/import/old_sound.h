@@ -24,7 +24,6 @@ struct SoundInfo {
 };
 
 SoundInfo ReadOldSoundHeader(std::span<const uint8_t> data);  // what is missing reads 0
-double SoundRateFromCode(int code, double otherwise);
 
 // Puts a WAVE file in the place of a closed stream; kUnsupportedFormat when it holds neither form.
 ZelError OldSoundAsWave(ZelRef<IZelStream>& stream);

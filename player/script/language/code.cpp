@@ -87,6 +87,48 @@ std::string BlankText(const TokenView& token) {
     return foreign ? MappedFromAuthor(printed) : printed;
 }
 
+// Empty: no stream, or a damaged block.
+std::span<const uint8_t> ExprTokens(std::span<const uint8_t> block) {
+    std::optional<CodeLayout> layout = ExprLayout(block);
+    if (!layout || layout->tokensStart == 0) return {};
+    return block.subspan(layout->tokensStart, layout->length - layout->tokensStart);
+}
+
+std::string ExprTokenText(NodeId icon, const TokenView& token) {
+    switch (token.kind) {
+        case Token::kInteger: return std::string(token.text());
+        case Token::kReal: {
+            std::string text(token.text());
+            size_t point = text.find('.');
+            if (point != std::string::npos) text[point] = GetIntlSeparators().decimal;
+            return text;
+        }
+        case Token::kString:
+        case Token::kStringHigh:
+        case Token::kStringForeign: {
+            std::string text = '"' + StrEscape(token.text(), "\t\n\r\"\\", "tnr\"\\") + '"';
+            bool foreign = token.kind == Token::kStringForeign && GetCharMap().MapsStringValues();
+            return foreign ? MappedFromAuthor(text) : text;
+        }
+        case Token::kBlank:
+        case Token::kBlankHigh:
+        case Token::kBlankForeign: return BlankText(token);
+        case Token::kVariable: return VariableRefText(icon, ReadReference(token.data));
+        case Token::kFunction: {
+            uint16_t id = LoadU16(token.data.data());
+            std::string name(GetSysFuncName(id));
+            if (name.empty()) name = GetScriptHost().GetExternalFunctionName(icon, id);
+            return name.empty() ? LoadResString(kDeletedFunction) : name;
+        }
+        case Token::kSymbol: return "#" + std::string(token.text());
+        case Token::kListSeparator: return std::string(1, GetIntlSeparators().list);
+        default: {
+            int kind = static_cast<int>(token.kind);
+            return kind < kTokenCount ? std::string(TokenTextTable[kind]) : std::string();
+        }
+    }
+}
+
 }  // namespace
 
 CompiledCode::CompiledCode(Bytes block) : block_(std::move(block)) {}
@@ -128,12 +170,6 @@ std::optional<size_t> ExprOperandSize(std::span<const uint8_t> block, const Code
     }
     if (operand < kHeaderSize || operand + size > literals.size()) return std::nullopt;
     return size;
-}
-
-std::span<const uint8_t> ExprTokens(std::span<const uint8_t> block) {
-    std::optional<CodeLayout> layout = ExprLayout(block);
-    if (!layout || layout->tokensStart == 0) return {};
-    return block.subspan(layout->tokensStart, layout->length - layout->tokensStart);
 }
 
 bool TokenReader::Next(TokenView& token) {
@@ -245,41 +281,6 @@ std::string ExprDecompile(NodeId icon, std::span<const uint8_t> block) {
     TokenReader reader(ExprTokens(block));
     for (TokenView token; reader.Next(token);) text += ExprTokenText(icon, token);
     return text;
-}
-
-std::string ExprTokenText(NodeId icon, const TokenView& token) {
-    switch (token.kind) {
-        case Token::kInteger: return std::string(token.text());
-        case Token::kReal: {
-            std::string text(token.text());
-            size_t point = text.find('.');
-            if (point != std::string::npos) text[point] = GetIntlSeparators().decimal;
-            return text;
-        }
-        case Token::kString:
-        case Token::kStringHigh:
-        case Token::kStringForeign: {
-            std::string text = '"' + StrEscape(token.text(), "\t\n\r\"\\", "tnr\"\\") + '"';
-            bool foreign = token.kind == Token::kStringForeign && GetCharMap().MapsStringValues();
-            return foreign ? MappedFromAuthor(text) : text;
-        }
-        case Token::kBlank:
-        case Token::kBlankHigh:
-        case Token::kBlankForeign: return BlankText(token);
-        case Token::kVariable: return VariableRefText(icon, ReadReference(token.data));
-        case Token::kFunction: {
-            uint16_t id = LoadU16(token.data.data());
-            std::string name(GetSysFuncName(id));
-            if (name.empty()) name = GetScriptHost().GetExternalFunctionName(icon, id);
-            return name.empty() ? LoadResString(kDeletedFunction) : name;
-        }
-        case Token::kSymbol: return "#" + std::string(token.text());
-        case Token::kListSeparator: return std::string(1, GetIntlSeparators().list);
-        default: {
-            int kind = static_cast<int>(token.kind);
-            return kind < kTokenCount ? std::string(TokenTextTable[kind]) : std::string();
-        }
-    }
 }
 
 bool ExprIsStringLiteral(std::span<const uint8_t> block) {

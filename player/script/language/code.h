@@ -111,7 +111,6 @@ class TokenReader {
     std::span<const uint8_t> stream_;
     size_t position_ = 0;
 };
-std::span<const uint8_t> ExprTokens(std::span<const uint8_t> block);  // empty: no stream, or a damaged block
 
 // Converts a block to or from the other byte order in place. False, with the block unchanged, for a damaged one.
 bool ExprSwapCode(std::span<uint8_t> block, bool toNative);
@@ -131,7 +130,6 @@ bool ExprVisitRefs(Bytes& block, const std::function<bool(CodeReference&)>& call
 // --- Code to text, with today's names and separators ---
 
 std::string ExprDecompile(NodeId icon, std::span<const uint8_t> block);
-std::string ExprTokenText(NodeId icon, const TokenView& token);
 bool ExprIsStringLiteral(std::span<const uint8_t> block);  // one text and nothing else but blanks
 
 }  // namespace player

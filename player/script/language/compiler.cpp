@@ -21,6 +21,9 @@ constexpr size_t kFragmentLimit = 409;  // characters of the source in a message
 
 bool calculationContext = false;
 
+// Begins with "--".
+bool ExprIsComment(std::string_view text) { return text.starts_with("--"); }
+
 // On a double-byte system letters, digits and signs outside of texts and comments may be typed full-width.
 std::string ExprNormalizeWidth(std::string_view text) {
     std::string normal;
@@ -82,8 +85,6 @@ void ReportEvaluationAs(ScriptError status, std::string_view message) {
     KeepVariable(VariableId("EvalStatus"), static_cast<int32_t>(status));
     KeepVariable(VariableId("EvalMessage"), message);
 }
-
-bool ExprIsComment(std::string_view text) { return text.starts_with("--"); }
 
 ConstantValue EvalConstantText(NodeId icon, std::string_view text, ConstantReferences references,
                                SourceSeparators separators) {

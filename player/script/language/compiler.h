@@ -39,8 +39,6 @@ std::string ExprErrorText(ScriptError error, std::string_view text = {}, SourceP
 void ReportEvaluation(ScriptError status, std::string_view text = {}, SourcePart part = {0, 409});
 void ReportEvaluationAs(ScriptError status, std::string_view message);
 
-bool ExprIsComment(std::string_view text);  // begins with "--"
-
 // Compiles and runs a text that stands for a value, such as a stored list; assignments are locked. What it may not
 // name is refused before anything runs, with that name as the error's subject.
 enum class ConstantReferences {

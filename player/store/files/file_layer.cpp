@@ -55,6 +55,22 @@ constexpr ClassRow kClasses[] = {
     {FileClass::kPlugin, "K16 K32"},
 };
 
+platform::DriveKind GetDriveTypeOfSpec(const FileSpec& spec) {
+    const std::string letter = spec.GetDrive();
+    const platform::Drive* drive = letter.empty() ? nullptr : platform::FindDrive(letter[0]);
+    return drive ? drive->kind : platform::DriveKind::kNone;
+}
+
+bool IsDriveWriteProtected(const FileSpec& spec) {
+    std::string path;
+    {
+        auto file = platform::File::NewTemporary(std::string{DriveOf(spec), ':', '\\'}, "tqk");
+        if (!file) return true;
+        path = file->path();
+    }
+    return platform::DeleteFile(path) != platform::FileError::kNone;
+}
+
 }  // namespace
 
 void SetDiskRequest(DiskRequest ask) { diskRequest = std::move(ask); }
@@ -225,22 +241,6 @@ FileSpec GetModulePath() { return FileSpec(platform::ProgramPath()); }
 FileSpec GetProgramFolderSpec() { return FileSpec(platform::ProgramFolder()); }
 
 bool DriveIsReady(const FileSpec& spec) { return static_cast<bool>(platform::GetDiskSpace(DriveOf(spec))); }
-
-platform::DriveKind GetDriveTypeOfSpec(const FileSpec& spec) {
-    const std::string letter = spec.GetDrive();
-    const platform::Drive* drive = letter.empty() ? nullptr : platform::FindDrive(letter[0]);
-    return drive ? drive->kind : platform::DriveKind::kNone;
-}
-
-bool IsDriveWriteProtected(const FileSpec& spec) {
-    std::string path;
-    {
-        auto file = platform::File::NewTemporary(std::string{DriveOf(spec), ':', '\\'}, "tqk");
-        if (!file) return true;
-        path = file->path();
-    }
-    return platform::DeleteFile(path) != platform::FileError::kNone;
-}
 
 ErrorCode CheckWritableMedium(const FileSpec& spec, bool makeFolders, bool createFile) {
     if (GetDriveTypeOfSpec(spec) != platform::DriveKind::kRemovable) return ErrorCode::kOk;

@@ -99,8 +99,6 @@ FileSpec GetModulePath();  // the player's own file
 FileSpec GetProgramFolderSpec();
 
 bool DriveIsReady(const FileSpec& spec);
-platform::DriveKind GetDriveTypeOfSpec(const FileSpec& spec);
-bool IsDriveWriteProtected(const FileSpec& spec);
 // Of a removable disk: whether it is there and can be written to. Then makes folders and file, when asked to.
 ErrorCode CheckWritableMedium(const FileSpec& spec, bool makeFolders, bool createFile);
 int32_t GetFreeDiskSpace(const FileSpec& spec);  // 0 when the drive doesn't answer

@@ -4,6 +4,9 @@
 
 namespace player {
 
+namespace {
+
+// What stands before the first ":", or nothing.
 std::string UrlGetScheme(std::string_view text) {
     size_t end = text.find_first_of(":/;?#");
     if (end == std::string_view::npos || text[end] != ':') return "";
@@ -15,6 +18,8 @@ std::string UrlGetScheme(std::string_view text) {
 }
 
 bool UrlIsFileScheme(std::string_view text) { return platform::AnsiLower(text.substr(0, 5)) == "file:"; }
+
+}  // namespace
 
 bool IsUrl(std::string_view text) {
     if (platform::AnsiLower(UrlGetScheme(text)) == "javascript") return true;

@@ -13,8 +13,6 @@ constexpr unsigned kMediaSchemes = kSchemeRtsp | kSchemeHttp | kSchemeFile;
 
 bool IsUrl(std::string_view text);
 bool ClassifyUrl(std::string_view text, unsigned schemes);  // an address with one of these schemes
-std::string UrlGetScheme(std::string_view text);            // what stands before the first ":", or nothing
-bool UrlIsFileScheme(std::string_view text);
 // Nothing in the player uses this.
 std::string_view UrlLastComponent(std::string_view text);
 

@@ -69,6 +69,11 @@ Bytes EncodeParts(size_t count, size_t offsetSize, const std::function<void(size
     return writer.Take();
 }
 
+// The part of an index in such a record of 32-bit offsets; empty when there is none.
+std::span<const uint8_t> ReadTableSlice(std::span<const uint8_t> record, size_t index) {
+    return PartAt(record, 4, index);
+}
+
 }  // namespace
 
 std::vector<NodeRecord> DecodeNodePage(std::span<uint8_t> page) {
@@ -81,10 +86,6 @@ Bytes EncodeNodePage(const std::vector<NodeRecord>& nodes) {
     return EncodeParts(nodes.size(), 2, [&](size_t i, ByteWriter& writer) {
         if (nodes[i].type != kNoIcon) EncodeNode(nodes[i], writer);
     });
-}
-
-std::span<const uint8_t> ReadTableSlice(std::span<const uint8_t> record, size_t index) {
-    return PartAt(record, 4, index);
 }
 
 std::vector<TaggedItemList> DecodeDataPage(std::span<const uint8_t> page) {

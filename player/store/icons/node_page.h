@@ -29,9 +29,6 @@ constexpr std::array<uint8_t, 16> kKindAreaSizes = {0, 1, 2, 12, 10, 1, 1, 14, 2
 std::vector<NodeRecord> DecodeNodePage(std::span<uint8_t> page);
 Bytes EncodeNodePage(const std::vector<NodeRecord>& nodes);
 
-// The part of an index in such a record of 32-bit offsets; empty when there is none.
-std::span<const uint8_t> ReadTableSlice(std::span<const uint8_t> record, size_t index);
-
 std::vector<TaggedItemList> DecodeDataPage(std::span<const uint8_t> page);
 Bytes EncodeDataPage(const std::vector<TaggedItemList>& lists);
 

@@ -134,6 +134,12 @@ std::span<uint8_t> DataAt(const NodeRecord& node, uint16_t id, size_t count) {
     return true;
 }
 
+bool NodeReadData(NodeId icon, uint16_t id, std::span<uint8_t> out) {
+    std::span<const uint8_t> data = DataAt(NodeRecordPtr(icon), id, out.size());
+    std::ranges::copy(data, out.begin());
+    return data.size() == out.size();
+}
+
 }  // namespace
 
 NodeRecord& NodeRecordPtr(NodeId icon) {
@@ -178,12 +184,6 @@ void NodeSetProperty(NodeRecord& node, uint8_t parentType, uint16_t id, uint16_t
         place[0] = static_cast<uint8_t>(value);
         if (selector == 2) place[1] = static_cast<uint8_t>(value >> 8);
     }
-}
-
-bool NodeReadData(NodeId icon, uint16_t id, std::span<uint8_t> out) {
-    std::span<const uint8_t> data = DataAt(NodeRecordPtr(icon), id, out.size());
-    std::ranges::copy(data, out.begin());
-    return data.size() == out.size();
 }
 
 bool NodeWriteData(NodeId icon, uint16_t id, std::span<const uint8_t> data) {

@@ -64,7 +64,6 @@ void NodeSetProperty(NodeId icon, uint16_t id, uint16_t selector, uint16_t value
 // The same for a record that stands in no file yet.
 void NodeSetProperty(NodeRecord& node, uint8_t parentType, uint16_t id, uint16_t selector, uint16_t value);
 // Raw bytes of the kind area (ids 0x3xx) or the type area (0x4xx); false when they don't all exist.
-bool NodeReadData(NodeId icon, uint16_t id, std::span<uint8_t> out);
 bool NodeWriteData(NodeId icon, uint16_t id, std::span<const uint8_t> data);
 
 platform::Rect NodeGetKindRect(NodeId icon);  // of a response that has one, limited to -1000 ... 2000

@@ -113,16 +113,17 @@ std::vector<uint16_t> EnterLibraries(uint16_t slot) {
     return numbers;
 }
 
-}  // namespace
-
-// --- Following a link ---
-
+// 0 for a link that isn't bound.
 NodeId ResolveLibraryLink(uint16_t slot, uint16_t link) {
     if (!IsSlot(slot) || link == 0 || link > fileLinks[slot].links.size()) return 0;
     const Link& found = fileLinks[slot].links[link - 1];
     const Library* library = found.bound ? FindLibrary(found.library) : nullptr;
     return library && library->slot != 0 && found.icon != 0 ? MakeId(library->slot, found.icon) : 0;
 }
+
+}  // namespace
+
+// --- Following a link ---
 
 NodeId LibraryIconOf(NodeId icon) {
     uint16_t link = NodeGetLibraryLink(icon);

@@ -17,8 +17,7 @@
 namespace player {
 
 // --- Following a link ---
-NodeId ResolveLibraryLink(uint16_t slot, uint16_t link);  // 0 for a link that isn't bound
-NodeId LibraryIconOf(NodeId icon);                        // 0 for an icon without a link
+NodeId LibraryIconOf(NodeId icon);    // 0 for an icon without a link
 NodeId ResolveIconLink(NodeId icon);  // the library's icon, or the icon itself without a link
 NodeId ResolveIconRef(NodeId icon);   // the same, then the link within the file
 // Only properties 1600 to 2998 belong to a linked icon's content.

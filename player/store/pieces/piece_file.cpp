@@ -29,6 +29,17 @@ Result Ask(const std::function<Result(Parameters...)>& callback, Arguments&&... 
     return callback(std::forward<Arguments>(arguments)...);
 }
 
+void EndRecords() {
+    if (pieceIsOpen) Ask(host.closeRecordSession);
+    pieceIsOpen = false;
+}
+
+void CloseFileSlot(uint16_t slot) {
+    if (slot == kPieceSlot) EndRecords();
+    UnloadFileLibraryLinks(slot);
+    WorldClose(slot);
+}
+
 LibraryHost LibraryHostOfPiece() {
     return {.locate = LocateFileOnSearchPath,
             .open = [](uint16_t slot, const FileSpec& file) { return OpenPiece(slot, file, true, true); },
@@ -104,11 +115,6 @@ ErrorCode StartRecords(const FileSpec& records, bool resumeAnyway) {
     if (!AreUnusable(error)) return error;
     error = PutAside(records);
     return error == ErrorCode::kOk ? Ask(host.newRecordSession, &records) : error;
-}
-
-void EndRecords() {
-    if (pieceIsOpen) Ask(host.closeRecordSession);
-    pieceIsOpen = false;
 }
 
 }  // namespace
@@ -192,12 +198,6 @@ ErrorCode OpenPiece(uint16_t slot, const FileSpec& file, bool library, bool show
         Ask(host.showOpenFailure, file.GetName(), FileErrorText(error));
     }
     return error;
-}
-
-void CloseFileSlot(uint16_t slot) {
-    if (slot == kPieceSlot) EndRecords();
-    UnloadFileLibraryLinks(slot);
-    WorldClose(slot);
 }
 
 ErrorCode SaveRecordStoreAs(uint16_t slot, const FileSpec& target, bool switchTo) {

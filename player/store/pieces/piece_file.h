@@ -67,7 +67,6 @@ ErrorCode PutOthersRecordsAside(const FileSpec& records);
 
 // --- Any packaged file: a record store and its icons ---
 ErrorCode OpenPiece(uint16_t slot, const FileSpec& file, bool library, bool showErrors);
-void CloseFileSlot(uint16_t slot);
 
 // A compact copy of a slot's record file in a new file; with switchTo the slot goes on with that one.
 // Nothing in the player uses this.

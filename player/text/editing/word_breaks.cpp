@@ -102,6 +102,18 @@ CharClass WordClassOf(std::string_view character, int options) {
 
 int Previous(std::string_view text, int position) { return static_cast<int>(StrPrevChar(text, position)); }
 
+// Backwards over spaces, then over a word.
+int TextWordStart(std::string_view text, int position, int options) {
+    int at = position;
+    while (at > 0 && TextIsWordSpace(text, Previous(text, at))) at = Previous(text, at);
+    if (at < position && (options & kStopAfterSpaces) != 0) return at;
+    while (at > 0 && !TextIsWordSpace(text, Previous(text, at))) {
+        at = Previous(text, at);
+        if (at > 0 && TextBreakAllowed(text.substr(Previous(text, at)), text.substr(at), options)) break;
+    }
+    return at;
+}
+
 }  // namespace
 
 int TextCharLength(std::string_view text, int position) {
@@ -132,17 +144,6 @@ int TextWordEnd(std::string_view text, int position, int options) {
         if (TextBreakAllowed(text.substr(character), text.substr(at), options)) break;
     }
     if ((options & kWithSpacesBehind) != 0) skipSpaces();
-    return at;
-}
-
-int TextWordStart(std::string_view text, int position, int options) {
-    int at = position;
-    while (at > 0 && TextIsWordSpace(text, Previous(text, at))) at = Previous(text, at);
-    if (at < position && (options & kStopAfterSpaces) != 0) return at;
-    while (at > 0 && !TextIsWordSpace(text, Previous(text, at))) {
-        at = Previous(text, at);
-        if (at > 0 && TextBreakAllowed(text.substr(Previous(text, at)), text.substr(at), options)) break;
-    }
     return at;
 }
 

@@ -20,9 +20,8 @@ bool TextIsWordSpace(std::string_view text, int position);  // the space and its
 
 // Between the first characters of the two.
 bool TextBreakAllowed(std::string_view first, std::string_view second, int options);
-// Over spaces, then over a word: forwards up to the end of the text, or backwards.
+// Over spaces, then over a word, up to the end of the text.
 int TextWordEnd(std::string_view text, int position, int options);
-int TextWordStart(std::string_view text, int position, int options);
 
 // The word that a double click selects.
 enum class WordSide { kStart, kEnd };

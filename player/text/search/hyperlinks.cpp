@@ -32,11 +32,11 @@ NodeId InFileOf(NodeId icon, uint32_t number) {
     return number == 0 || number > INT16_MAX ? 0 : MakeId(SlotOf(icon), number);
 }
 
-}  // namespace
-
 NodeId GetLinkTarget(NodeId navigateIcon) {
     return InFileOf(navigateIcon, Setting(navigateIcon, kNavigateTarget));
 }
+
+}  // namespace
 
 std::optional<HotTextLink> GetHotTextLinkInfo(NodeId navigateIcon) {
     HotTextLink link;

@@ -28,7 +28,6 @@ struct HotTextLink {
 std::optional<HotTextLink> GetHotTextLinkInfo(NodeId navigateIcon);
 std::optional<HotTextLink> BeginHotTextLink(NodeId owner, const TextEditState& text, TextRange range);
 
-NodeId GetLinkTarget(NodeId navigateIcon);
 std::string FormatLinkText(NodeId navigateIcon);  // stands for its title
 
 // --- 0 when there is none ---
