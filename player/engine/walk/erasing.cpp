@@ -69,6 +69,10 @@ void EraseSingly(NodeId container, int level) {
         if (!SequenceIsFree(NumberIn(entry))) sort(entry);
     }
 
+    // A display from before the container was entered ends where that begins, which needs its own number until it is left.
+    if (const unsigned own = GetIconSequence(container); own != 0 && level < kLevelLeave)
+        keep.push_back(Entry(kLevelNever, own));
+
     int transition = isFramework ? Setting(container, kFrameworkTransition) : 0;
     for (uint16_t entry : erase) {
         unsigned first = NumberIn(entry);
@@ -78,7 +82,7 @@ void EraseSingly(NodeId container, int level) {
             if (NumberIn(kept) >= first) end = std::min(end, NumberIn(kept));
         }
         SetDisplayTransition(transition, container, kTransitionTitleItem);
-        EraseSequenceRange(first, end - 1);
+        if (end > first) EraseSequenceRange(first, end - 1);
     }
     for (uint16_t entry : erase) {
         data.eraseList.Remove(entry);

@@ -474,6 +474,16 @@ TEST(WayBack, FindsThePictureAsItWas) {
     };
     const std::string red = "\n    rectangle 20,60 60,70 fill red\n";
     const std::string next = Always("navigate \"Next\" button" + kKey + "\"n\"\n    destination = next\n");
+    const auto openBook = [&](const std::string& erased) -> Lesson {
+        return {
+            "a button that leads into a book from outside",
+            Always("navigate \"Open\" button" + kKey + "\"o\"\n" + erased + "    target = icon \"First\"\n") +
+                "wait \"Title\"\n    ends_by_click\nframework \"Book\"\n    list entry\n" +
+                Inside(Inside(next)) + "    display \"First\"" + Inside(red).substr(4) +
+                Inside(widthOf("First")),
+            {"wait 200;type o;wait 200;type n;wait 200"},
+            "gone;"};
+    };
     const std::string words = "framework \"Words\"\n    list entry\n" +
                               Inside(Inside(Always("navigate \"Close\" button" + kKey +
                                                    "\"c\"\n    destination = exit_framework\n"))) +
@@ -524,13 +534,8 @@ TEST(WayBack, FindsThePictureAsItWas) {
              words,
          {"wait 200;type n;wait 200;type g;wait 200;type b;wait 200;click 300,200;wait 200"},
          "shown;"},
-        {"a button that leads into a book from outside",
-         Always("navigate \"Open\" button" + kKey + "\"o\"\n    target = icon \"First\"\n") +
-             "wait \"Title\"\n    ends_by_click\nframework \"Book\"\n    list entry\n" +
-             Inside(Inside(next)) + "    display \"First\"" + Inside(red).substr(4) +
-             Inside(widthOf("First")),
-         {"wait 200;type o;wait 200;type n;wait 200"},
-         "gone;"},
+        openBook(""),
+        openBook("    erased = on_exit\n"),
         {"an exit pane that leads back before a page has come",
          R"(framework "Book"
     list entry
