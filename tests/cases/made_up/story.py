@@ -1,12 +1,14 @@
 """Passages of a lesson: the text of their icons, and the story of the walk through them."""
 import collections
 import dataclasses
+import zlib
 
 CELL, COLUMNS, ROWS = 24, 14, 12  # everything that shows has a cell of the window to itself
 MENU_BAR, MENU_ITEM = 19, 20  # their heights
 MEDIUM_TIME = 2000  # of every sound and movie; all times are milliseconds
 NEVER = 2_000_000_000
 FOR_EVER = f'time = "{NEVER // 1000}"'
+WHEN_ERASED = ['at_next_branch', 'after_branch', 'on_exit']
 
 # --- The text ---
 
@@ -43,6 +45,8 @@ def perpetual(head, *contents, branch='return'):
 
 
 def perpetual_button(icon, title, cell, *settings, branch='return'):
+    if icon == 'navigate':  # it shows nothing itself, so it makes no difference when that is to go
+        settings = (f'erased = {WHEN_ERASED[zlib.crc32(f"{title} {cell}".encode()) % 3]}', *settings)
     return perpetual(f'{icon} "{title}" button', f'area = {corners(cell)}', *settings, branch=branch)
 
 
