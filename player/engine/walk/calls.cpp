@@ -105,13 +105,12 @@ void SettleReturnedDisplay(NodeId icon) {
     const auto [container, child] = CurrentContainer();
     if (level != kLevelBranch && !NodeIsInBranch(icon)) {
         if (container != 0) {
-            RecordDisplayInContainer(container, icon);
             // What follows is not of its interaction, which may yet erase the display. It has a number of its own, since
             // the next icon may be one that goes earlier.
             const unsigned next = NextSequenceNumber();
             if (const NodeId parent = NodeGetParent(icon); parent != container)
                 AddContainerEraseEntry(parent, next, kLevelNever);
-            AddContainerEraseEntry(container, next, child != 0 ? EraseLevel(child) : kLevelLeave);
+            RecordReturnedDisplay(container, icon, next, child != 0 ? EraseLevel(child) : kLevelNever);
             return;
         }
         if (level > kLevelLeave) return;

@@ -29,7 +29,8 @@ bool PlaysInside(NodeId media, NodeId container, int level) {
            EraseLevel(ChildOnPath(container, media)) <= level;
 }
 
-// Everything that was displayed inside goes at once: it has the numbers behind the container's own.
+// Everything that was displayed inside goes at once: it has the numbers behind the container's own. Only what a call has
+// left there may stay; behind it begins what is the container's own again.
 bool EraseAllInside(NodeId container, int level) {
     const BranchData& data = BranchDataOf(container);
     unsigned number = GetIconSequence(container);
@@ -37,7 +38,16 @@ bool EraseAllInside(NodeId container, int level) {
     auto isBefore = [number](uint16_t entry) { return NumberIn(entry) < number; };  // in older records
     if (std::ranges::any_of(data.eraseList.values(), isBefore)) return false;
     ClearDisplayTransition();
-    EraseSequenceRange(number + 1, CurrentSequenceNumber());
+    std::vector<uint16_t> entries(data.eraseList.values().begin(), data.eraseList.values().end());
+    std::ranges::sort(entries, {}, NumberIn);
+    unsigned first = number + 1;  // 0 while something stays
+    for (uint16_t entry : entries) {
+        if (SequenceIsFree(NumberIn(entry))) continue;
+        const bool stays = LevelOf(entry) > level && LevelOf(entry) != kLevelNever;
+        if (stays && first != 0 && first < NumberIn(entry)) EraseSequenceRange(first, NumberIn(entry) - 1);
+        if (stays || first == 0) first = stays ? 0 : NumberIn(entry);
+    }
+    if (first != 0) EraseSequenceRange(first, CurrentSequenceNumber());
     ChangeBranchData(container).eraseMask = 0;
     return true;
 }
@@ -66,7 +76,8 @@ void EraseSingly(NodeId container, int level) {
     }
     BranchData& data = ChangeBranchData(container);
     for (uint16_t entry : data.eraseList.values()) {
-        if (!SequenceIsFree(NumberIn(entry))) sort(entry);
+        // Where something begins that is not the container's, that is so after it has gone, too.
+        if (LevelOf(entry) == kLevelNever || !SequenceIsFree(NumberIn(entry))) sort(entry);
     }
 
     // A display from before the container was entered ends where that begins, which needs its own number until it is left.
@@ -127,12 +138,26 @@ void MarkContainerErase(NodeId container, NodeId icon) {
     if (GetIconSequence(icon) != 0) ChangeBranchData(container).eraseMask |= BitOf(EraseLevel(icon));
 }
 
+namespace {
+
+int EraseLevelWithin(NodeId container, NodeId icon) {
+    const NodeId child = ChildOnPath(container, icon);
+    return child == 0 ? EraseLevel(icon) : std::min(EraseLevel(icon), EraseLevel(child));
+}
+
+}  // namespace
+
 void RecordDisplayInContainer(NodeId container, NodeId icon) {
-    unsigned number = GetIconSequence(icon);
-    if (number == 0) return;
-    int level = EraseLevel(icon);
-    if (NodeId child = ChildOnPath(container, icon); child != 0) level = std::min(level, EraseLevel(child));
-    AddContainerEraseEntry(container, number, level);
+    if (const unsigned number = GetIconSequence(icon); number != 0)
+        AddContainerEraseEntry(container, number, EraseLevelWithin(container, icon));
+}
+
+void RecordReturnedDisplay(NodeId container, NodeId icon, unsigned next, int levelOfNext) {
+    const int level = EraseLevelWithin(container, icon);
+    BranchData& data = ChangeBranchData(container);
+    data.eraseList.Add(Entry(level, GetIconSequence(icon)));
+    data.eraseList.Add(Entry(levelOfNext, next));
+    if (level == kLevelNever) data.eraseMask |= BitOf(level);
 }
 
 void AddContainerEraseEntry(NodeId container, unsigned sequence, int level) {
@@ -185,8 +210,13 @@ void EraseIconAndMedia(NodeId icon) {
 void EraseContainerLevel(NodeId container, int level) {
     if (PlaysInside(CurrentSoundIcon(), container, level)) StopSound();
     if (PlaysInside(GetVideoIcon(), container, level)) VideoClose();
-    bool displayed = (BranchDataOf(container).eraseMask & (BitOf(level + 1) - 1)) != 0;
-    if (displayed && !EraseAllInside(container, level)) EraseSingly(container, level);
+    const BranchData& data = BranchDataOf(container);
+    const bool displayed = (data.eraseMask & (BitOf(level + 1) - 1)) != 0;  // by itself
+    auto goes = [level](uint16_t entry) {
+        return LevelOf(entry) <= level && !SequenceIsFree(NumberIn(entry));
+    };
+    if (displayed ? !EraseAllInside(container, level) : std::ranges::any_of(data.eraseList.values(), goes))
+        EraseSingly(container, level);
     if (level == kLevelLeave) ClearContainerErase(container);
 }
 

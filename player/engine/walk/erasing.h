@@ -18,6 +18,9 @@ int EraseLevel(NodeId icon);
 void MarkContainerErase(NodeId container, NodeId icon);  // the icon, which hangs on the container, was left
 void RecordDisplayInContainer(NodeId container, NodeId icon);  // it belongs to that one from now on
 void AddContainerEraseEntry(NodeId container, unsigned sequence, int level);
+// A called icon has returned to the container, or into it, where its display may stay for now. What the container itself
+// displays goes as if nothing had come between: after the call that has the numbers from `next` on.
+void RecordReturnedDisplay(NodeId container, NodeId icon, unsigned next, int levelOfNext);
 // What the framework's pane has displayed stays up to this level. If that is nothing, what follows has its number.
 void MarkPaneErase(NodeId framework, int list, int level);
 void EraseContainerLevel(NodeId container, int level);  // levels up to this one

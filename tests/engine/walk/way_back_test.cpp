@@ -522,6 +522,32 @@ TEST(WayBack, FindsThePictureAsItWas) {
              "calculation \"Menu\"\n    script\n        GoTo(IconID@\"Look\")\n" + words,
          {"wait 200;click 30,158;wait 200;type c;wait 200;type xx;wait 200"},
          "gone;gone;"},
+        {"what the script of a bar shows after a wait, in which Help was used",
+         Always("display \"Help\" button" + kKey + "\"h\"\n    erased = at_next_branch" + red) +
+             R"(interaction "Bar"
+    script
+        SyncPoint(0)
+        SyncWait(1)
+        DisplayIcon(IconID@"Drawing")
+    calculation "b" button
+        perpetual
+        branch = return
+)" + widthOf("Drawing") +
+             "calculation \"Skip it\"\n    script\n        GoTo(IconID@\"End\")\ndisplay \"Drawing\"" + red,
+         {"wait 200;type h;wait 2000"},
+         "shown;end"},
+        {"a picture that comes again after a word was looked up, when another button of the same bar leads "
+         "on",
+         Always("navigate \"Word\" button" + kKey +
+                "\"g\"\n    erased = on_exit\n    calls\n    target = icon \"w\"\n" +
+                "calculation \"On\" button" + kKey + "\"o\"\n    script\n        GoTo(IconID@\"Look\")\n") +
+             "decision \"Twice\"\n    resets_paths\n    repeat = fixed\n    times = \"2\"\n    map "
+             "\"Page\"\n" +
+             Inside(Inside("display \"Picture\"" + red + "wait \"\"\n    ends_by_click\n" +
+                           widthOf("Picture"))) +
+             "calculation \"Skip the words\"\n    script\n        GoTo(IconID@\"End\")\n" + words,
+         {"wait 200;type g;wait 200;type c;wait 200;click 300,200;wait 200;type o;wait 200"},
+         "shown;shown;end"},
         {"the page behind a looked-up word that Back has closed",
          Always("navigate \"Word\" button" + kKey + "\"g\"\n    calls\n    target = icon \"w\"\n") +
              "framework \"Book\"\n    list entry\n" +
