@@ -105,12 +105,12 @@ void SettleReturnedDisplay(NodeId icon) {
     const auto [container, child] = CurrentContainer();
     if (level != kLevelBranch && !NodeIsInBranch(icon)) {
         if (container != 0) {
-            // What follows is not of its interaction, which may yet erase the display. It has a number of its own, since
-            // the next icon may be one that goes earlier.
-            const unsigned next = NextSequenceNumber();
+            // What follows is not of its interaction, which may yet erase the display. That ends with a number of its own,
+            // since the next icon may be one that goes earlier.
             if (const NodeId parent = NodeGetParent(icon); parent != container)
-                AddContainerEraseEntry(parent, next, kLevelNever);
-            RecordReturnedDisplay(container, icon, next, child != 0 ? EraseLevel(child) : kLevelNever);
+                AddContainerEraseEntry(parent, NextSequenceNumber(), kLevelNever);
+            RecordReturnedDisplay(container, icon, NextSequenceNumber(),
+                                  child != 0 ? EraseLevel(child) : kLevelNever);
             return;
         }
         if (level > kLevelLeave) return;

@@ -29,27 +29,21 @@ bool PlaysInside(NodeId media, NodeId container, int level) {
            EraseLevel(ChildOnPath(container, media)) <= level;
 }
 
-// Everything that was displayed inside goes at once: it has the numbers behind the container's own. Only what a call has
-// left there may stay; behind it begins what is the container's own again.
-bool EraseAllInside(NodeId container, int level) {
+// Whether all goes that the container itself has displayed inside, and not only some of it.
+bool GoesWhole(NodeId container, int level) {
     const BranchData& data = BranchDataOf(container);
     unsigned number = GetIconSequence(container);
-    if (data.eraseMask >> (level + 1) != 0 || data.childIsCalled || number == 0) return false;
+    if (data.eraseMask == 0 || data.eraseMask >> (level + 1) != 0 || data.childIsCalled || number == 0)
+        return false;
     auto isBefore = [number](uint16_t entry) { return NumberIn(entry) < number; };  // in older records
-    if (std::ranges::any_of(data.eraseList.values(), isBefore)) return false;
+    return std::ranges::none_of(data.eraseList.values(), isBefore);
+}
+
+// It has the numbers behind the container's own.
+void EraseAllInside(NodeId container) {
     ClearDisplayTransition();
-    std::vector<uint16_t> entries(data.eraseList.values().begin(), data.eraseList.values().end());
-    std::ranges::sort(entries, {}, NumberIn);
-    unsigned first = number + 1;  // 0 while something stays
-    for (uint16_t entry : entries) {
-        if (SequenceIsFree(NumberIn(entry))) continue;
-        const bool stays = LevelOf(entry) > level && LevelOf(entry) != kLevelNever;
-        if (stays && first != 0 && first < NumberIn(entry)) EraseSequenceRange(first, NumberIn(entry) - 1);
-        if (stays || first == 0) first = stays ? 0 : NumberIn(entry);
-    }
-    if (first != 0) EraseSequenceRange(first, CurrentSequenceNumber());
+    EraseSequenceRange(GetIconSequence(container) + 1, CurrentSequenceNumber());
     ChangeBranchData(container).eraseMask = 0;
-    return true;
 }
 
 // A called icon that has itself been left by a call: the walk will come back to it.
@@ -59,13 +53,14 @@ bool AwaitsReturn(NodeId icon) {
            std::ranges::find(calls.begin(), calls.end() - 1, icon, &CallListEntry::called) != calls.end() - 1;
 }
 
-// Each display has the numbers from its own up to the next one that stays.
-void EraseSingly(NodeId container, int level) {
+// Each display has the numbers from its own up to the next one that stays. Where the container goes whole, only what calls
+// have left there stays.
+void EraseSingly(NodeId container, int level, bool isWhole) {
     std::vector<uint16_t> erase, keep;
     auto sort = [&](uint16_t entry) { (LevelOf(entry) > level ? keep : erase).push_back(entry); };
     auto sortChild = [&](NodeId child) {
         if (unsigned number = GetIconSequence(child); number != 0)
-            sort(Entry(AwaitsReturn(child) ? kLevelNever : EraseLevel(child), number));
+            sort(Entry(isWhole ? level : AwaitsReturn(child) ? kLevelNever : EraseLevel(child), number));
         return true;
     };
     const bool isFramework = NodeGetType(container) == kFrameworkIcon;
@@ -76,18 +71,23 @@ void EraseSingly(NodeId container, int level) {
     }
     BranchData& data = ChangeBranchData(container);
     for (uint16_t entry : data.eraseList.values()) {
-        // Where something begins that is not the container's, that is so after it has gone, too.
-        if (LevelOf(entry) == kLevelNever || !SequenceIsFree(NumberIn(entry))) sort(entry);
+        if (SequenceIsFree(NumberIn(entry))) continue;
+        const bool endsCall =
+            isWhole && LevelOf(entry) == kLevelNever;  // what follows is the container's again
+        endsCall ? erase.push_back(entry) : sort(entry);
     }
-
-    // A display from before the container was entered ends where that begins, which needs its own number until it is left.
-    if (const unsigned own = GetIconSequence(container); own != 0 && level < kLevelLeave)
+    const unsigned own = GetIconSequence(container);
+    if (isWhole) {
+        erase.push_back(Entry(level, own + 1));
+    } else if (own != 0 && level < kLevelLeave) {
+        // A display from before the container was entered ends where that begins, which needs its number until it is left.
         keep.push_back(Entry(kLevelNever, own));
+    }
 
     int transition = isFramework ? Setting(container, kFrameworkTransition) : 0;
     for (uint16_t entry : erase) {
         unsigned first = NumberIn(entry);
-        if (SequenceIsFree(first)) continue;
+        if (!isWhole && SequenceIsFree(first)) continue;
         unsigned end = CurrentSequenceNumber() + 1;
         for (uint16_t kept : keep) {
             if (NumberIn(kept) >= first) end = std::min(end, NumberIn(kept));
@@ -99,6 +99,7 @@ void EraseSingly(NodeId container, int level) {
         data.eraseList.Remove(entry);
         data.eraseMask &= static_cast<uint8_t>(~BitOf(LevelOf(entry)));
     }
+    if (isWhole) data.eraseMask = 0;
 }
 
 }  // namespace
@@ -211,12 +212,17 @@ void EraseContainerLevel(NodeId container, int level) {
     if (PlaysInside(CurrentSoundIcon(), container, level)) StopSound();
     if (PlaysInside(GetVideoIcon(), container, level)) VideoClose();
     const BranchData& data = BranchDataOf(container);
-    const bool displayed = (data.eraseMask & (BitOf(level + 1) - 1)) != 0;  // by itself
-    auto goes = [level](uint16_t entry) {
-        return LevelOf(entry) <= level && !SequenceIsFree(NumberIn(entry));
-    };
-    if (displayed ? !EraseAllInside(container, level) : std::ranges::any_of(data.eraseList.values(), goes))
-        EraseSingly(container, level);
+    const bool isWhole = GoesWhole(container, level);
+    bool goes = (data.eraseMask & (BitOf(level + 1) - 1)) != 0, stays = false;
+    for (uint16_t entry : data.eraseList.values()) {
+        if (LevelOf(entry) == kLevelNever || SequenceIsFree(NumberIn(entry))) continue;
+        (LevelOf(entry) > level ? stays : goes) = true;
+    }
+    if (isWhole && !stays) {
+        EraseAllInside(container);
+    } else if (goes) {
+        EraseSingly(container, level, isWhole);
+    }
     if (level == kLevelLeave) ClearContainerErase(container);
 }
 
