@@ -35,7 +35,8 @@ bool GoesWhole(NodeId container, int level) {
     unsigned number = GetIconSequence(container);
     if (data.eraseMask == 0 || data.eraseMask >> (level + 1) != 0 || data.childIsCalled || number == 0)
         return false;
-    auto isBefore = [number](uint16_t entry) { return NumberIn(entry) < number; };  // in older records
+    // Such as that of a button that has led here.
+    auto isBefore = [number](uint16_t entry) { return NumberIn(entry) < number; };
     return std::ranges::none_of(data.eraseList.values(), isBefore);
 }
 
@@ -72,9 +73,9 @@ void EraseSingly(NodeId container, int level, bool isWhole) {
     BranchData& data = ChangeBranchData(container);
     for (uint16_t entry : data.eraseList.values()) {
         if (SequenceIsFree(NumberIn(entry))) continue;
-        const bool endsCall =
-            isWhole && LevelOf(entry) == kLevelNever;  // what follows is the container's again
-        endsCall ? erase.push_back(entry) : sort(entry);
+        // Behind what a call has left begins what is the container's again.
+        const bool isEnd = isWhole && LevelOf(entry) == kLevelNever;
+        isEnd ? erase.push_back(entry) : sort(entry);
     }
     const unsigned own = GetIconSequence(container);
     if (isWhole) {

@@ -3,7 +3,8 @@
 //     0  until its container goes on    1  until a jump    2  until the container is left    3  until it is erased
 //
 // A container remembers in its branch data which levels were displayed inside (eraseMask) and, for displays that
-// are not those of its children, a list of `level | sequence number << 2`.
+// are not those of its children, a list of `level | sequence number << 2`. What a call has left there is only in the list,
+// where an entry of level 3 tells its end.
 #pragma once
 
 #include <vector>
@@ -18,8 +19,8 @@ int EraseLevel(NodeId icon);
 void MarkContainerErase(NodeId container, NodeId icon);  // the icon, which hangs on the container, was left
 void RecordDisplayInContainer(NodeId container, NodeId icon);  // it belongs to that one from now on
 void AddContainerEraseEntry(NodeId container, unsigned sequence, int level);
-// A called icon has returned to the container, or into it, where its display may stay for now. What the container itself
-// displays goes as if nothing had come between: after the call that has the numbers from `next` on.
+// A call has returned to the container, or into it, where the called icon's display may stay for now. What the container
+// itself displays goes as it would without the call; from now on that has the numbers from `next` on.
 void RecordReturnedDisplay(NodeId container, NodeId icon, unsigned next, int levelOfNext);
 // What the framework's pane has displayed stays up to this level. If that is nothing, what follows has its number.
 void MarkPaneErase(NodeId framework, int list, int level);
