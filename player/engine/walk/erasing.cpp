@@ -24,6 +24,11 @@ constexpr unsigned NumberIn(uint16_t entry) { return entry >> 2; }
 
 constexpr uint8_t BitOf(int level) { return static_cast<uint8_t>(1 << level); }
 
+int EraseLevelWithin(NodeId container, NodeId icon) {
+    const NodeId child = ChildOnPath(container, icon);
+    return child == 0 ? EraseLevel(icon) : std::min(EraseLevel(icon), EraseLevel(child));
+}
+
 bool PlaysInside(NodeId media, NodeId container, int level) {
     return media != 0 && media != container && NodeIsAncestor(media, container) &&
            EraseLevel(ChildOnPath(container, media)) <= level;
@@ -139,15 +144,6 @@ void MarkContainerErase(NodeId container, NodeId icon) {
     ForgetUnusedSequence(icon);
     if (GetIconSequence(icon) != 0) ChangeBranchData(container).eraseMask |= BitOf(EraseLevel(icon));
 }
-
-namespace {
-
-int EraseLevelWithin(NodeId container, NodeId icon) {
-    const NodeId child = ChildOnPath(container, icon);
-    return child == 0 ? EraseLevel(icon) : std::min(EraseLevel(icon), EraseLevel(child));
-}
-
-}  // namespace
 
 void RecordDisplayInContainer(NodeId container, NodeId icon) {
     if (const unsigned number = GetIconSequence(icon); number != 0)
