@@ -628,9 +628,10 @@ calculation "Tell"
     double startUp = 0;  // seconds more on a machine that is too busy to get that far
     for (int round = 0; round < 10; ++round) {
         std::string wait = std::to_string(startUp + 0.1 * (2 + round % 5));
+        // In the foreground, timeout waits until the killed player is gone: until then it holds the records.
         std::string command = "cd '" + player.Path("") +
-                              "' && Q6_HOME=c Q6_REHEARSAL=steps.txt timeout -s KILL " + wait + " " +
-                              ShellWord(player.program) + " LESSON.Q6R >/dev/null 2>&1";
+                              "' && Q6_HOME=c Q6_REHEARSAL=steps.txt timeout --foreground -s KILL " + wait +
+                              " " + ShellWord(player.program) + " LESSON.Q6R >/dev/null 2>&1";
         EXPECT_NE(std::system(command.c_str()), 0) << "it never ends by itself";
         std::istringstream log(Log());
         int a = 0, b = 0;
