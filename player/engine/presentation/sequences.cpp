@@ -97,7 +97,8 @@ void ForgetIdleNumbers(const LiveNumbers& live) {
     }
 }
 
-// Numbers between two boundaries become one. A container always keeps its own, and so do the displays behind it.
+// Numbers between two boundaries become one. A container always keeps its own, and so do the displays behind it. A page
+// that is shown shares none with what is no longer: an entry that stays would keep it.
 std::vector<unsigned> FindBoundaries(const LiveNumbers& live) {
     constexpr size_t kFew = 256;
     std::vector<unsigned> boundaries;
@@ -109,7 +110,7 @@ std::vector<unsigned> FindBoundaries(const LiveNumbers& live) {
     bool isShown = false;  // something since the last boundary
     for (unsigned number = 1; number <= kLast; ++number) {
         bool isContainer = live.containers[number];
-        if (live.any[number] && (boundaries.empty() || keepsAll || isContainer || isShown)) {
+        if (live.any[number] && (boundaries.empty() || keepsAll || isContainer || isShown || shown[number])) {
             add(number);
             isShown = false;
         }

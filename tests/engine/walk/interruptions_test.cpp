@@ -344,6 +344,39 @@ decision "Laps"
     EXPECT_EQ(piece.Play("wait 10000\n"), "after");
 }
 
+TEST(Interruptions, RenumberingKeepsNoPageOfALongBook) {
+    PlayedPiece piece(Piece(R"(
+interaction "Bar"
+    display "Help" button
+        perpetual
+        branch = return
+        erased = on_exit
+        keys = "h"
+        rectangle 0,0 20,20 fill blue
+framework "Book"
+    list entry
+        interaction "Pages"
+            navigate "Next" button
+                perpetual
+                branch = return
+                erased = on_exit
+                keys = "n"
+                destination = next
+    map "Odd"
+        calculation "Is the last one gone?"
+            script
+                if DisplayWidth@"Even page" > 0 then Note("stays;")
+        display "Odd page"
+            rectangle 20,0 40,20 fill red
+    map "Even"
+        display "Even page"
+            rectangle 40,0 60,20 fill red
+)"));
+    std::string steps = "wait 100\n";
+    for (int turn = 0; turn < 400; ++turn) steps += "type hn\nwait 1\n";
+    EXPECT_EQ(piece.Play(steps), "");
+}
+
 TEST(WatchedExpressions, ADisplayFollowsEveryChangeInsideAList) {
     PlayedPiece piece(Piece(R"(
 variable items = list "[]"
