@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <span>
+#include <vector>
 
 #include "player/engine/pages/navigation.h"
 #include "player/engine/pages/page_history.h"
@@ -87,21 +88,24 @@ struct PendingDisplay {
     unsigned last = 0;
 } pendingDisplay;
 
-// A map that has shown nothing yet has the number of its first picture to come. A call between must not take that away:
-// a jump back to before the map would leave the picture.
-void RenewUnusedNumbers(NodeId caller, unsigned used) {
-    NodeForEachChild(caller, NodeWalk::kAncestors, [used](NodeId icon) {
-        if (NodeHangsInContainer(icon) || NodeIsContainerType(NodeGetType(icon))) return false;
-        if (GetIconSequence(icon) != used) return false;
-        IconRunStateSet(icon, IconField::kSequence, ComingSequenceNumber());
-        return true;
-    });
+// The caller and the maps around it that have shown nothing yet. They have the number of their first picture to come, which
+// the call has used up: without a new one, that picture would stay after a jump back to before the map.
+std::vector<NodeId> IconsWithNumberUsedUp(NodeId caller, unsigned used) {
+    std::vector<NodeId> found;
+    if ((ShownSequences() >> used)[0]) return found;  // when the numbers ran out, a display has got this one
+    auto find = [&found, used](NodeId icon) {
+        if (NodeIsContainerType(NodeGetType(icon)) || GetIconSequence(icon) != used) return false;
+        found.push_back(icon);
+        return !NodeHangsInContainer(icon);
+    };
+    if (find(caller)) NodeForEachChild(caller, NodeWalk::kAncestors, find);
+    return found;
 }
 
 void SettleReturnedDisplay(NodeId icon) {
     unsigned number = GetIconSequence(icon);
     if (number == 0) return;
-    int level = EraseLevel(icon);
+    const int level = EraseLevelOfShown(icon);
     const auto [container, child] = CurrentContainer();
     if (level != kLevelBranch && !NodeIsInBranch(icon)) {
         if (container != 0) {
@@ -170,8 +174,10 @@ bool CallReturn(NodeId icon) {
     SendJumpMessages(icon, caller);
     // The called icon came right behind the number that the call has used up, and has lost its own if it has shown nothing.
     const unsigned number = IconRunStateGet(ScopeOf(icon), IconField::kSequence);
+    const std::vector<NodeId> renumbered =
+        IconsWithNumberUsedUp(caller, (number != 0 ? number : CurrentSequenceNumber()) - 1);
     SettleReturnedDisplay(icon);
-    RenewUnusedNumbers(caller, (number != 0 ? number : CurrentSequenceNumber()) - 1);
+    for (const NodeId each : renumbered) IconRunStateSet(each, IconField::kSequence, ComingSequenceNumber());
     if (KernelCurrentType() == kInteractionIcon) NoteContainerEntered(caller);
     TellOfReturn(kernel.place);
     RunPendingTriggers();

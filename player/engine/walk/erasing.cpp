@@ -121,6 +121,10 @@ int EraseLevel(NodeId icon) {
     return static_cast<int>(Setting(icon, kIconEraseTime)) & 3;
 }
 
+int EraseLevelOfShown(NodeId icon) {
+    return (ShownSequences() >> GetIconSequence(icon)).any() ? EraseLevel(icon) : kLevelBranch;
+}
+
 NodeId ChildOnPath(NodeId container, NodeId icon) {
     if (NodeGetParent(icon) == container) return icon;
     return NodeForEachChild(icon, NodeWalk::kAncestors,

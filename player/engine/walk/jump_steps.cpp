@@ -78,15 +78,17 @@ void HandOverDisplay(NodeId icon, NodeId target, bool erases) {
                      Setting(icon, kResponseBranch) != ResponseBranch::kReturn;
     if (staysHere) {
         MarkContainerErase(parent, icon);
-    } else if (number != 0 && erases && EraseLevel(icon) <= kLevelJump) {
+    } else if (number != 0 && erases && EraseLevelOfShown(icon) <= kLevelJump) {
         ClearDisplayTransition();
         EraseSequenceRange(number, CurrentSequenceNumber());
     } else if (number != 0) {
         RecordDisplayInContainer(container, icon);
         AddContainerEraseEntry(parent, number, kLevelNever);  // it is no longer that one's
-        // What the jump will display is no part of it, and lasts as long as the branch in which the walk goes on.
+        // What the jump will display is no part of it, and lasts as long as the branch in which the walk goes on. On the way
+        // to a container that is yet to be entered, it is what lies around that.
+        const bool isEntered = GetIconSequence(container) != 0;
         AddContainerEraseEntry(container, CurrentSequenceNumber(),
-                               EraseLevel(ChildOnPath(container, target)));
+                               isEntered ? EraseLevel(ChildOnPath(container, target)) : kLevelNever);
     }
 }
 

@@ -488,6 +488,11 @@ TEST(WayBack, FindsThePictureAsItWas) {
                               Inside(Inside(Always("navigate \"Close\" button" + kKey +
                                                    "\"c\"\n    destination = exit_framework\n"))) +
                               "    map \"w\"\n";
+    const auto question = [&](const std::string& answer) {
+        return "interaction \"Question\"\n    script\n        DisplayIcon(IconID@\"Drawing\")\n    " +
+               answer + "\n        branch = exit_interaction\n" + widthOf("Drawing") +
+               "calculation \"Skip it\"\n    script\n        GoTo(IconID@\"End\")\ndisplay \"Drawing\"" + red;
+    };
     ExpectEach({
         {"a jump within Help, from the second time on",
          Always("map \"Help\" button" + kKey + R"("h"
@@ -503,15 +508,19 @@ TEST(WayBack, FindsThePictureAsItWas) {
          "shown;end"},
         {"what the script of a question has shown",
          Always("display \"Help\" button" + kKey + "\"h\"\n    erased = at_next_branch" + red) +
-             R"(interaction "Question"
-    script
-        DisplayIcon(IconID@"Drawing")
-    display "a" keypress
-        branch = exit_interaction
-        rectangle 80,60 90,70 fill red
-)" + widthOf("Drawing") +
-             "calculation \"Skip it\"\n    script\n        GoTo(IconID@\"End\")\ndisplay \"Drawing\"" + red,
+             question("display \"a\" keypress\n        rectangle 80,60 90,70 fill red"),
          {"wait 200;type h;wait 200;type a;wait 200"},
+         "gone;end"},
+        {"what the script of a question has shown, when Help was used in an answer without a picture",
+         Always("display \"Help\" button" + kKey + "\"h\"\n    erased = on_exit" + red) +
+             question("wait \"a\" keypress\n        ends_by_key"),
+         {"wait 200;type a;wait 200;type h;wait 200;type x;wait 200"},
+         "shown;end"},
+        {"what the script of a question has shown, when a word was looked up",
+         Always("navigate \"Word\" button" + kKey +
+                "\"g\"\n    erased = never\n    calls\n    target = icon \"w\"\n") +
+             question("display \"a\" keypress\n        rectangle 80,60 90,70 fill red") + words,
+         {"wait 200;type g;wait 200;type c;wait 200;type a;wait 200"},
          "gone;end"},
         {"a chapter's first picture, when a word was looked up before it",
          "style \"hot\" hot click\ndisplay \"\"\n    text 20,150 380,200\n        <hot: calls "
@@ -562,6 +571,20 @@ TEST(WayBack, FindsThePictureAsItWas) {
          "shown;"},
         openBook(""),
         openBook("    erased = on_exit\n"),
+        {"the frame of a course, when a button leads into one of its chapters",
+         Always("navigate \"Open\" button" + kKey +
+                "\"o\"\n    erased = on_exit\n    target = icon \"First\"\n") +
+             R"(wait "Title"
+    ends_by_click
+framework "Course"
+    list entry
+        display "Frame"
+            rectangle 20,60 60,70 fill red
+    framework "Chapter"
+        map "First"
+)" + Inside(Inside(Inside(widthOf("Frame")))),
+         {"wait 200;type o;wait 200"},
+         "shown;"},
         {"an exit pane that leads back before a page has come",
          R"(framework "Book"
     list entry
