@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <ctime>
 #include <thread>
 
@@ -28,6 +29,8 @@ struct RehearsalClock {
 };
 RehearsalClock rehearsal;
 
+double secondsOfEarlierStarts = 0;  // of the machine
+
 void (*sleepWithScreen)(uint32_t milliseconds) = nullptr;
 
 }  // namespace
@@ -49,11 +52,22 @@ uint32_t ClockMs() {
 double MachineSeconds() {
     if (rehearsal.running) {
         ClockMs();  // a reading
-        return static_cast<double>(rehearsal.start + rehearsal.elapsed) / 1000;
+        return secondsOfEarlierStarts + static_cast<double>(rehearsal.start + rehearsal.elapsed) / 1000;
     }
     timespec up = {};
     clock_gettime(CLOCK_BOOTTIME, &up);  // goes on while the machine sleeps
-    return static_cast<double>(up.tv_sec * 1000 + up.tv_nsec / 1'000'000) / 1000;
+    return secondsOfEarlierStarts + static_cast<double>(up.tv_sec * 1000 + up.tv_nsec / 1'000'000) / 1000;
+}
+
+uint32_t MachineSecondsBegan() {
+    const int64_t now = rehearsal.running ? LocalWallClock() : std::time(nullptr);
+    return static_cast<uint32_t>(now - std::llround(MachineSeconds()));
+}
+
+void GoOnWithMachineSeconds(uint32_t began) {
+    constexpr uint32_t kMostClockError = 60;  // somebody has set the wall clock right
+    const uint32_t now = MachineSecondsBegan();
+    if (began != 0 && now > began + kMostClockError) secondsOfEarlierStarts += now - began;
 }
 
 uint32_t WorkClockMs() {
@@ -85,7 +99,10 @@ int64_t LocalTimeOf(int64_t time) {
     return localtime_r(&seconds, &local) == nullptr ? time : time + local.tm_gmtoff;
 }
 
-void StartRehearsalClock(uint32_t start) { rehearsal = {.running = true, .start = start}; }
+void StartRehearsalClock(uint32_t start) {
+    rehearsal = {.running = true, .start = start};
+    secondsOfEarlierStarts = 0;
+}
 void AdvanceRehearsalClock(uint32_t milliseconds) { rehearsal.elapsed += milliseconds; }
 bool IsRehearsalClock() { return rehearsal.running; }
 

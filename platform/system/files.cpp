@@ -123,6 +123,7 @@ bool FillInfo(const std::string& host, FileInfo& info) {
     }
     info.size = isFolder ? 0 : static_cast<uint64_t>(status.st_size);
     info.modified = status.st_mtim.tv_sec;
+    info.arrived = status.st_ctim.tv_sec;
     info.attributes = isFolder ? kAttributeFolder : 0;
     if (!IsWritable(host, status)) info.attributes |= kAttributeReadOnly;
     if (info.name.starts_with('.')) info.attributes |= kAttributeHidden;

@@ -66,7 +66,8 @@ constexpr unsigned kAttributeReadOnly = 1, kAttributeHidden = 2, kAttributeFolde
 struct FileInfo {
     std::string name;  // without folder
     uint64_t size = 0;
-    int64_t modified = 0;  // seconds since 1970
+    int64_t modified = 0;  // seconds since 1970, by the clock of whoever wrote it
+    int64_t arrived = 0;   // when it came here or was last changed, by this machine's
     unsigned attributes = 0;
 };
 

@@ -213,7 +213,9 @@ std::string FindNamesake(std::string_view path, std::string_view folder, std::st
     const auto found = std::ranges::find_if(listing->entries(), [&](const FolderEntry& entry) {
         return entry.hostName == own || entry.hostName.ends_with(standIn);
     });
-    return found == listing->entries().end() ? std::string() : found->name;
+    if (found == listing->entries().end()) return {};
+    namesToCome[found->name] = found->hostName;  // also when it is made anew
+    return found->name;
 }
 
 std::string PlayerNameOf(const std::string& hostFolder, const std::string& hostName) {

@@ -109,6 +109,14 @@ bool IsInput(MessageNumber number) {
            (number >= kWmNcMouseMove && number <= kWmNcMButtonDblClk);
 }
 
+// What the learner does in the lesson. To close it is one, too: Ctrl or Alt alone is none.
+bool IsAct(const Message& message) {
+    if (message.message == kWmKeyDown || message.message == kWmSysKeyDown)
+        return !IsShiftOrCtrl(message) && message.wParam != kVkMenu;
+    return message.message == kWmLButtonDown || message.message == kWmLButtonDblClk ||
+           message.message == kWmNcLButtonDown;
+}
+
 // Of any button, on the presentation or its frame.
 bool IsPressOrRelease(const Message& message) {
     return message.window == GetMainWindow() &&
@@ -152,8 +160,7 @@ void LetWalkRestBeforePress() {
 
 void DispatchPlayerMessage(const Message& message) {
     if (IsInput(message.message)) NoteLearnerInput();
-    const bool isKey = message.message == kWmKeyDown && GetKeyState(kVkControl) >= 0;  // Ctrl+Q is no work
-    if (isKey || message.message == kWmLButtonDown) NoteLearnerAct();
+    if (IsAct(message)) NoteLearnerAct();
     Verdict verdict = MessageFilter(message);
     if (verdict.dispatch) {
         if (verdict.translate) TranslateMessage(message);

@@ -1,5 +1,7 @@
 #include "player/engine/state/records_file.h"
 
+#include <algorithm>
+
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "player/core/resources.h"
@@ -76,7 +78,8 @@ ErrorCode CopyRecords(const FileSpec& from, const FileSpec& to) {
 bool AreNewer(const FileSpec& records) {
     const PerfState& own = GetPerfState();
     const auto there = platform::GetFileInfo(GetFileSpecFullPath(records));
-    return there && there->modified >= own.actedAt && SessionsIn(records) >= own.sessions;
+    return there && std::min(there->modified, there->arrived) >= own.actedAt &&
+           SessionsIn(records) >= own.sessions;
 }
 
 // Somebody has tidied up or put a copy there: the records are written where the next session looks for them, unless newer

@@ -3,6 +3,7 @@
 //         1 to 23  the modules' blocks, of the sizes below; one byte where a module has none
 //           10000  the stamp: u32 used length of the piece's file, u32 sum of item 1, u32 0, u16 671
 //           10001  u32 mark of the piece, which older records lack
+//           10002  u32 when SystemSeconds were 0, which older records lack
 #include "player/engine/state/run_state.h"
 
 #include <array>
@@ -36,7 +37,7 @@ namespace {
 
 constexpr RecordId kStateRecord = MakeId(kLearnerSlot, 1);
 constexpr int16_t kStateRecordType = 2;
-constexpr uint16_t kStampItem = 10000, kMarkItem = 10001;
+constexpr uint16_t kStampItem = 10000, kMarkItem = 10001, kSecondsItem = 10002;
 constexpr uint16_t kFormat = 671;
 
 constexpr size_t kBlockSizes[kRunStateModules + 1] = {0, 74, 36, 2, 14, 6,  6,  10, 52, 32, 12, 12,
@@ -86,11 +87,13 @@ ErrorCode SaveModules() {
         ItemSet(state, static_cast<uint16_t>(module), block);
     }
     ItemSet(state, kStampItem, MakeStamp(state));
-    if (PieceMark() != 0) {
-        uint8_t mark[4];
-        StoreU32(mark, PieceMark());
-        ItemSet(state, kMarkItem, mark);
-    }
+    auto setNumber = [&state](uint16_t item, uint32_t number) {
+        uint8_t bytes[4];
+        StoreU32(bytes, number);
+        if (number != 0) ItemSet(state, item, bytes);
+    };
+    setNumber(kMarkItem, PieceMark());
+    setNumber(kSecondsItem, platform::MachineSecondsBegan());
     return StoreRecord(kStateRecord, kStateRecordType, state.bytes());
 }
 
@@ -224,7 +227,10 @@ ErrorCode OpenRecordSession(const FileSpec& records, bool resumeAnyway) {
     error = state.empty() ? ErrorCode::kRecordMissing : CheckStamp(state);
     if (error == ErrorCode::kOk && !Setting(kRootIcon, kPieceResumes) && !resumeAnyway)
         return RestartWithTiming(records, state);
-    if (error == ErrorCode::kOk) error = RestoreModules(state);
+    if (error == ErrorCode::kOk) {
+        platform::GoOnWithMachineSeconds(ByteReader(state.Find(kSecondsItem)).U32());
+        error = RestoreModules(state);
+    }
     if (error != ErrorCode::kOk) {
         EndSession();
         return error;

@@ -8,7 +8,7 @@
 //
 // These 23 blocks, in these sizes, are all that the records of today's learners have. With one more, or a longer one,
 // every older file would count as damaged and its learner begin anew. What is new to be saved goes into an item of its
-// own from 10002 on, which may be missing, as item 10001 is (run_state.cpp).
+// own from 10003 on, which may be missing, as items 10001 and 10002 are (run_state.cpp).
 #pragma once
 
 #include <cstdint>

@@ -221,6 +221,22 @@ TEST(RunState, NewerRecordsStayAndAllOthersAreKept) {
     SetPieceHost({});
 }
 
+TEST(RunState, SystemSecondsGoOnThoughTheMachineWasStartedAnew) {
+    constexpr uint16_t kSecondsItem = 10002;
+    constexpr uint32_t kDay = 86400;
+    SavedRun run(kLesson);
+    const double before = platform::MachineSeconds();
+    for (const bool wasStartedAnew : {true, false}) {
+        ASSERT_EQ(run.ResumeChanged([=](TaggedItemList& state) {
+            uint8_t began[4];
+            StoreU32(began, ByteReader(state.Find(kSecondsItem)).U32() - (wasStartedAnew ? kDay : 0));
+            ItemSet(state, kSecondsItem, began);
+        }),
+                  ErrorCode::kOk);
+        EXPECT_NEAR(platform::MachineSeconds() - before, kDay, 1000);
+    }
+}
+
 TEST(RunState, AllModulesGoOnWhereTheyWere) {
     SavedRun run(kLesson);
     run.Run();
@@ -430,8 +446,10 @@ TEST_F(Sessions, GoOnInAnotherCodePage) {
         Make(kLogged, lesson);
         play(lesson, begun);
         play(lesson, next);
+        Make(std::string(kLogged) + "calculation \"A new version\"\n", lesson);
+        for (int session = 0; session < 2; ++session) play(lesson, next);
     }
-    EXPECT_EQ(Log(), "start next 11 start next 11 ");
+    EXPECT_EQ(Log(), "start next 11 start next 11 start next 11 start next 11 ");
 }
 
 // What a lesson measures goes on while the player is closed.
