@@ -14,6 +14,7 @@ namespace {
 
 PendingTransition pending;
 bool updatesDeferred = false;
+unsigned flushes = 0;
 
 IconObjectRef activeObject;
 bool activeObjectIsActivated = false;
@@ -46,6 +47,7 @@ void FlushDisplay() { FlushDisplayEx(true); }
 
 void FlushDisplayEx(bool clearsTransition) {
     if (IconObjectsAreWalked() || !UpdatePending()) return;
+    ++flushes;
     EndMeasurements(kMeasureFromStart);
     ScreenUpdateNow(TransitionIsAwaited() ? RevealThroughTransition : RevealHook());
     if (clearsTransition) {
@@ -54,6 +56,8 @@ void FlushDisplayEx(bool clearsTransition) {
     }
     EndMeasurements(kMeasureFromEnd);
 }
+
+unsigned DisplayFlushes() { return flushes; }
 
 void InvalidatePresentationRect() { ScreenInvalidateRect(ClientRect(), kBottomPass); }
 

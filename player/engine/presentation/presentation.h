@@ -12,6 +12,7 @@ namespace player {
 
 void FlushDisplay();  // and no transition is pending afterwards
 void FlushDisplayEx(bool clearsTransition);
+unsigned DisplayFlushes();          // how often changes were shown
 void InvalidatePresentationRect();  // everything is drawn anew
 
 // --- The pending transition ---

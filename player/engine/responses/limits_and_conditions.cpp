@@ -38,12 +38,17 @@ void TellPolled(NodeId response, ResponseMsg code) {
 }
 
 // Conditions that stay true, or come true in turn, are taken again and again, and each round is to be seen. But the
-// first ones may still prepare a page, and what a long one has shown is gone by now: that would leave a gap.
-bool EndsQuickRound(NodeId interaction) {
-    constexpr uint32_t kPreparation = 100, kLongRound = 50;
-    const BranchData& data = BranchDataOf(interaction);
-    return data.value != 0 && NodeGetKind(data.value) == kConditionalResponse &&
-           TimerElapsed(data.timeInIcon) > kPreparation && TimerElapsed(data.timeOfTry) < kLongRound;
+// first ones may still prepare a page, and what a round has shown by itself is erased by now: that would leave a gap.
+void ShowRoundBefore(NodeId response) {
+    constexpr uint32_t kPreparation = 100, kShortestRound = 4;
+    static unsigned flushesBefore = 0;
+    const BranchData& data = BranchDataOf(NodeGetParent(response));
+    const bool isNextRound = data.value != 0 && NodeGetKind(data.value) == kConditionalResponse;
+    if (isNextRound && TimerElapsed(data.timeInIcon) > kPreparation) {
+        if (DisplayFlushes() == flushesBefore) FlushDisplay();
+        platform::Sleep(TimerElapsed(data.timeOfTry) < kShortestRound ? kShortestRound : 0);
+    }
+    flushesBefore = DisplayFlushes();
 }
 
 // The two reasons for which a condition's trigger rests.
@@ -158,11 +163,7 @@ bool HandleConditional(NodeId response, const ResponseMessage& message) {
 bool PollCondition(uint32_t, NodeId response) {
     if (!NodeParentIsType4(response)) return false;
     if (!ConditionHolds(response)) return true;
-    if (EndsQuickRound(NodeGetParent(response))) {
-        constexpr uint32_t kPause = 4;
-        FlushDisplay();
-        platform::Sleep(kPause);
-    }
+    ShowRoundBefore(response);
     LeaveInteractionIcon(response, false);
     return false;
 }

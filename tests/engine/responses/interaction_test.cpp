@@ -81,6 +81,19 @@ interaction "Question"
     EXPECT_EQ(piece.Shot("held.png").At(110, 10), 0xFF0000u);
 }
 
+TEST(Conditions, ThatHoldShowTheirTipAllTheTime) {
+    PlayedPiece piece(R"(
+piece "P"
+interaction "Map"
+    display "Tip" conditional
+        condition = "CursorX > 99"
+        auto_match = while_true
+        rectangle 0,0 20,20 fill red
+)");
+    piece.Play("wait 1000\nmove 150,50\nwait 500\nshot 1.png\nwait 51\nshot 2.png\nwait 52\nshot 3.png\n");
+    for (const char* shot : {"1.png", "2.png", "3.png"}) EXPECT_EQ(piece.Shot(shot).At(10, 10), 0xFF0000u);
+}
+
 TEST(Conditions, ThatBecomeTrueOutliveTheErasingOfTheirInteraction) {
     PlayedPiece piece(R"(
 piece "P"
