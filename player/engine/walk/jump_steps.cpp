@@ -28,6 +28,9 @@ void PassContainer(NodeId icon, NodeId child, bool inside, uint16_t flags) {
     }
     if (number == 0 || (!inside && NodeGetType(icon) != kFrameworkIcon)) GiveSequenceNumber(icon);
     GiveSequenceNumber(child);
+    // Behind what a button on the way here has left, all is the container's own, and goes with it.
+    if (!inside && BranchDataOf(icon).eraseList.Count() != 0)
+        AddContainerEraseEntry(icon, GetIconSequence(icon), kLevelLeave);
     if (!inside) {
         CallIconExec({.code = kMsgStartByJump, .icon = icon});
     } else if (NodeGetType(icon) == kInteractionIcon) {
@@ -60,6 +63,7 @@ void PassThrough(NodeId icon, NodeId child, NodeId common, uint16_t flags) {
         case kSoundIcon:
             if (GetIconSequence(icon) == 0)
                 GiveSequenceNumber(icon);  // else it would begin after the sync point
+            GiveSequenceNumber(child);     // by which its display goes
             break;
         default: break;
     }
@@ -87,7 +91,7 @@ void HandOverDisplay(NodeId icon, NodeId target, bool erases) {
         // What the jump will display is no part of it, and lasts as long as the branch in which the walk goes on. On the way
         // to a container that is yet to be entered, it is what lies around that.
         const bool isEntered = GetIconSequence(container) != 0;
-        AddContainerEraseEntry(container, CurrentSequenceNumber(),
+        AddContainerEraseEntry(container, NextSequenceNumber(),
                                isEntered ? EraseLevel(ChildOnPath(container, target)) : kLevelNever);
     }
 }

@@ -488,10 +488,12 @@ TEST(WayBack, FindsThePictureAsItWas) {
                               Inside(Inside(Always("navigate \"Close\" button" + kKey +
                                                    "\"c\"\n    destination = exit_framework\n"))) +
                               "    map \"w\"\n";
+    const std::string drawing =
+        widthOf("Drawing") +
+        "calculation \"Skip it\"\n    script\n        GoTo(IconID@\"End\")\ndisplay \"Drawing\"" + red;
     const auto question = [&](const std::string& answer) {
         return "interaction \"Question\"\n    script\n        DisplayIcon(IconID@\"Drawing\")\n    " +
-               answer + "\n        branch = exit_interaction\n" + widthOf("Drawing") +
-               "calculation \"Skip it\"\n    script\n        GoTo(IconID@\"End\")\ndisplay \"Drawing\"" + red;
+               answer + "\n        branch = exit_interaction\n" + drawing;
     };
     ExpectEach({
         {"a jump within Help, from the second time on",
@@ -541,8 +543,7 @@ TEST(WayBack, FindsThePictureAsItWas) {
     calculation "b" button
         perpetual
         branch = return
-)" + widthOf("Drawing") +
-             "calculation \"Skip it\"\n    script\n        GoTo(IconID@\"End\")\ndisplay \"Drawing\"" + red,
+)" + drawing,
          {"wait 200;type h;wait 2000"},
          "shown;end"},
         {"a picture that comes again after a word was looked up, when another button of the same bar leads "
@@ -585,6 +586,47 @@ framework "Course"
 )" + Inside(Inside(Inside(widthOf("Frame")))),
          {"wait 200;type o;wait 200"},
          "shown;"},
+        {"what the first round of an exercise has shown, when a button with a picture has led into it",
+         Always("map \"Quick\" button" + kKey + R"("q"
+    erased = on_exit
+    display "Own"
+        rectangle 80,60 90,70 fill red
+    calculation "Lead on"
+        script
+            GoTo(IconID@"Begin")
+)") + R"(wait "Title"
+    ends_by_key
+decision "Exercise"
+    repeat = fixed
+    times = "2"
+    map "Round"
+        erased = on_exit
+        wait "Begin"
+            ends_by_key
+        calculation "Show"
+            script
+                due := due + 1
+                if due = 1 then DisplayIcon(IconID@"Drawing")
+        wait "Look"
+            ends_by_key
+)" + drawing,
+         {"wait 200;type q;wait 200;type xxxx;wait 200"},
+         "gone;end"},
+        {"a picture of the narration, when a button has led to it",
+         Always("calculation \"Quick\" button" + kKey +
+                "\"q\"\n    script\n        GoTo(IconID@\"Picture\")\n") +
+             R"(wait "Title"
+    ends_by_click
+sound "Narration"
+    audio stored WAV data "wave"
+    map "Then"
+        sync = time
+        sync_time = "1"
+        display "Picture"
+            rectangle 20,60 60,70 fill red
+)" + widthOf("Picture"),
+         {"wait 200;type q;wait 9000"},
+         "gone;end"},
         {"an exit pane that leads back before a page has come",
          R"(framework "Book"
     list entry
