@@ -480,9 +480,11 @@ class Author:
                 leads_back = 'back' in may
             else:  # from a page that was called, with nothing turned since
                 leads_back = is_called and len(turns) == 1 and not has_books[at]
-            story += [Beat('page', may), *pages[at].story,
-                      Beat('turn', ways['back'] if by_history and leads_back else may['leave'], name),
-                      *pages[at].cells('hide')]
+            turns_by = may['leave']
+            if by_history and leads_back:
+                turns_by = ways['back']
+                del may['leave']  # any other way there would be one more to go back
+            story += [Beat('page', may), *pages[at].story, Beat('turn', turns_by, name), *pages[at].cells('hide')]
             before, at = at, (at + (1 if turn == 'next' else -1)) % len(pages)
         book = Passage(lines, story + leaving.story + (entry + leaving).cells('hide'))
         return book if entered == 'by_walk' else self.way_in(name, book, hung[first][0].split()[1], entered)

@@ -83,7 +83,7 @@ def change_page(author, hit, visits):
     if hit.change == 'back' and visit.before:  # through all pages that were looked up
         return ([*visit.ways['back'], f'wait {author.aside_time}'] * len(hit.pokes) + visit.ways['back'],
                 visit.before.begins)
-    return visit.ways['leave'], visit.ends
+    return (visit.ways['leave'], visit.ends) if 'leave' in visit.ways else ([], None)
 
 
 def plan_run(author, interruptions):
