@@ -16,7 +16,7 @@ namespace player {
 constexpr int kLevelBranch = 0, kLevelJump = 1, kLevelLeave = 2, kLevelNever = 3;
 
 int EraseLevel(NodeId icon);
-int EraseLevelOfShown(NodeId icon);  // 0 when neither the icon nor what came after it has displayed anything that is left
+int EraseLevelOfShown(NodeId icon);  // 0 when nothing is left that it has displayed, or icons after it
 void MarkContainerErase(NodeId container, NodeId icon);  // the icon, which hangs on the container, was left
 void RecordDisplayInContainer(NodeId container, NodeId icon);  // it belongs to that one from now on
 void AddContainerEraseEntry(NodeId container, unsigned sequence, int level);
