@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cmath>
 #include <ctime>
+#include <limits>
 #include <thread>
 
 namespace platform {
@@ -29,9 +30,22 @@ struct RehearsalClock {
 };
 RehearsalClock rehearsal;
 
-double secondsOfEarlierStarts = 0;  // of the machine
+struct {
+    double ahead = 0;  // of the time since the machine was started
+    bool areTold = false;
+} machine;
 
 void (*sleepWithScreen)(uint32_t milliseconds) = nullptr;
+
+double SecondsSinceStart() {
+    if (rehearsal.running) {
+        ClockMs();  // a reading
+        return static_cast<double>(rehearsal.start + rehearsal.elapsed) / 1000;
+    }
+    timespec up = {};
+    clock_gettime(CLOCK_BOOTTIME, &up);  // goes on while the machine sleeps
+    return static_cast<double>(up.tv_sec * 1000 + up.tv_nsec / 1'000'000) / 1000;
+}
 
 }  // namespace
 
@@ -50,24 +64,17 @@ uint32_t ClockMs() {
 }
 
 double MachineSeconds() {
-    if (rehearsal.running) {
-        ClockMs();  // a reading
-        return secondsOfEarlierStarts + static_cast<double>(rehearsal.start + rehearsal.elapsed) / 1000;
-    }
-    timespec up = {};
-    clock_gettime(CLOCK_BOOTTIME, &up);  // goes on while the machine sleeps
-    return secondsOfEarlierStarts + static_cast<double>(up.tv_sec * 1000 + up.tv_nsec / 1'000'000) / 1000;
+    machine.areTold = true;
+    return machine.ahead + SecondsSinceStart();
 }
 
-uint32_t MachineSecondsBegan() {
-    const int64_t now = rehearsal.running ? LocalWallClock() : std::time(nullptr);
-    return static_cast<uint32_t>(now - std::llround(MachineSeconds()));
+uint32_t MachineSecondsToKeep() {
+    constexpr double kMost = std::numeric_limits<uint32_t>::max();
+    return static_cast<uint32_t>(std::min(std::ceil(machine.ahead + SecondsSinceStart()), kMost));
 }
 
-void GoOnWithMachineSeconds(uint32_t began) {
-    constexpr uint32_t kMostClockError = 60;  // somebody has set the wall clock right
-    const uint32_t now = MachineSecondsBegan();
-    if (began != 0 && now > began + kMostClockError) secondsOfEarlierStarts += now - began;
+void GoOnWithMachineSeconds(uint32_t kept) {
+    if (!machine.areTold) machine.ahead = std::max(machine.ahead, kept - SecondsSinceStart());
 }
 
 uint32_t WorkClockMs() {
@@ -101,7 +108,7 @@ int64_t LocalTimeOf(int64_t time) {
 
 void StartRehearsalClock(uint32_t start) {
     rehearsal = {.running = true, .start = start};
-    secondsOfEarlierStarts = 0;
+    machine = {};
 }
 void AdvanceRehearsalClock(uint32_t milliseconds) { rehearsal.elapsed += milliseconds; }
 bool IsRehearsalClock() { return rehearsal.running; }

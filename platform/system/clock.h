@@ -12,10 +12,10 @@ uint32_t ClockMs();
 // Since the machine was started, in whole milliseconds but without a wrap: scripts keep it in variables, also from one
 // session to the next.
 double MachineSeconds();
-// When they were 0, in seconds since 1970. Who goes on with an earlier session hands in what it was then: the machine may
-// have been started anew, and what the scripts have kept must not lie ahead.
-uint32_t MachineSecondsBegan();
-void GoOnWithMachineSeconds(uint32_t began);
+// The machine may be started anew between two sessions, and what the scripts have kept must not lie ahead: who goes on with
+// a session hands in what it has kept. Once a script has read the seconds, they leap no more.
+uint32_t MachineSecondsToKeep();
+void GoOnWithMachineSeconds(uint32_t kept);
 
 // For whoever measures his own work. In a rehearsal only waiting takes time, not the reading of this clock: the same
 // steps must give the same pixels on every machine, and nobody above has to know that it is a rehearsal.

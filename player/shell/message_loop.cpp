@@ -113,8 +113,7 @@ bool IsInput(MessageNumber number) {
 bool IsAct(const Message& message) {
     if (message.message == kWmKeyDown || message.message == kWmSysKeyDown)
         return !IsShiftOrCtrl(message) && message.wParam != kVkMenu;
-    return message.message == kWmLButtonDown || message.message == kWmLButtonDblClk ||
-           message.message == kWmNcLButtonDown;
+    return message.message == kWmLButtonDown || message.message == kWmNcLButtonDown;
 }
 
 // Of any button, on the presentation or its frame.

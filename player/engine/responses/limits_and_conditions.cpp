@@ -40,13 +40,14 @@ void TellPolled(NodeId response, ResponseMsg code) {
 // Conditions that stay true, or come true in turn, are taken again and again, and each round is to be seen. But the
 // first ones may still prepare a page, and what a round has shown by itself is erased by now: that would leave a gap.
 void ShowRoundBefore(NodeId response) {
-    constexpr uint32_t kPreparation = 100, kShortestRound = 4;
+    constexpr uint32_t kPreparation = 100, kPause = 4;
     static unsigned flushesBefore = 0;
     const BranchData& data = BranchDataOf(NodeGetParent(response));
     const bool isNextRound = data.value != 0 && NodeGetKind(data.value) == kConditionalResponse;
     if (isNextRound && TimerElapsed(data.timeInIcon) > kPreparation) {
-        if (DisplayFlushes() == flushesBefore) FlushDisplay();
-        platform::Sleep(TimerElapsed(data.timeOfTry) < kShortestRound ? kShortestRound : 0);
+        const bool hasShownItself = DisplayFlushes() != flushesBefore;
+        if (!hasShownItself) FlushDisplay();
+        if (!hasShownItself || TimerElapsed(data.timeOfTry) < kPause) platform::Sleep(kPause);
     }
     flushesBefore = DisplayFlushes();
 }

@@ -3,7 +3,7 @@
 //         1 to 23  the modules' blocks, of the sizes below; one byte where a module has none
 //           10000  the stamp: u32 used length of the piece's file, u32 sum of item 1, u32 0, u16 671
 //           10001  u32 mark of the piece, which older records lack
-//           10002  u32 when SystemSeconds were 0, which older records lack
+//           10002  u32 the SystemSeconds, which older records lack
 #include "player/engine/state/run_state.h"
 
 #include <array>
@@ -93,7 +93,7 @@ ErrorCode SaveModules() {
         if (number != 0) ItemSet(state, item, bytes);
     };
     setNumber(kMarkItem, PieceMark());
-    setNumber(kSecondsItem, platform::MachineSecondsBegan());
+    setNumber(kSecondsItem, platform::MachineSecondsToKeep());
     return StoreRecord(kStateRecord, kStateRecordType, state.bytes());
 }
 

@@ -225,15 +225,14 @@ TEST(RunState, SystemSecondsGoOnThoughTheMachineWasStartedAnew) {
     constexpr uint16_t kSecondsItem = 10002;
     constexpr uint32_t kDay = 86400;
     SavedRun run(kLesson);
-    const double before = platform::MachineSeconds();
-    for (const bool wasStartedAnew : {true, false}) {
-        ASSERT_EQ(run.ResumeChanged([=](TaggedItemList& state) {
-            uint8_t began[4];
-            StoreU32(began, ByteReader(state.Find(kSecondsItem)).U32() - (wasStartedAnew ? kDay : 0));
-            ItemSet(state, kSecondsItem, began);
+    for (const uint32_t kept : {3 * kDay, kDay, 5 * kDay}) {
+        ASSERT_EQ(run.ResumeChanged([kept](TaggedItemList& state) {
+            uint8_t seconds[4];
+            StoreU32(seconds, kept);
+            ItemSet(state, kSecondsItem, seconds);
         }),
                   ErrorCode::kOk);
-        EXPECT_NEAR(platform::MachineSeconds() - before, kDay, 1000);
+        EXPECT_NEAR(platform::MachineSeconds(), 3 * kDay, 10) << "a lesson in between does not let them leap";
     }
 }
 
