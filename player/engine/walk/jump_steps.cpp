@@ -28,10 +28,10 @@ void PassContainer(NodeId icon, NodeId child, bool inside, uint16_t flags) {
     }
     if (number == 0 || (!inside && NodeGetType(icon) != kFrameworkIcon)) GiveSequenceNumber(icon);
     GiveSequenceNumber(child);
-    // Behind what a button on the way here has left, all is the container's own, and goes with it.
-    if (!inside && BranchDataOf(icon).eraseList.Count() != 0)
-        AddContainerEraseEntry(icon, GetIconSequence(icon), kLevelLeave);
     if (!inside) {
+        // Behind what a button on the way here has left, all is the container's own, and goes with it.
+        if (BranchDataOf(icon).eraseList.Count() != 0)
+            AddContainerEraseEntry(icon, GetIconSequence(icon), kLevelLeave);
         CallIconExec({.code = kMsgStartByJump, .icon = icon});
     } else if (NodeGetType(icon) == kInteractionIcon) {
         JudgeForgetRecord(icon);
