@@ -373,8 +373,10 @@ framework "Book"
             rectangle 40,0 60,20 fill red
 )"));
     std::string steps = "wait 100\n";
-    for (int turn = 0; turn < 400; ++turn) steps += "type hn\nwait 1\n";
-    EXPECT_EQ(piece.Play(steps), "");
+    for (int turn = 0; turn < 401; ++turn) steps += "type hn\nwait 1\n";
+    EXPECT_EQ(piece.Play(steps + "shot last.png\n"), "");
+    EXPECT_EQ(piece.Shot("last.png").At(30, 10), 0xFFFFFFu);
+    EXPECT_EQ(piece.Shot("last.png").At(50, 10), 0xFF0000u) << "the second page, after so many turns";
 }
 
 TEST(WatchedExpressions, ADisplayFollowsEveryChangeInsideAList) {
