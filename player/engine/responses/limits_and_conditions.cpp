@@ -1,14 +1,18 @@
 // The responses that need no input: conditions, limits of time and limits of tries.
 #include "platform/controls/dialogs.h"
 #include "platform/system/clock.h"
+#include "platform/windows/windows.h"
 #include "player/engine/presentation/presentation.h"
+#include "player/engine/responses/clicks.h"
 #include "player/engine/responses/entry_field.h"
 #include "player/engine/responses/interaction.h"
+#include "player/engine/responses/keys.h"
 #include "player/engine/responses/response_handlers.h"
 #include "player/engine/state/branch_data.h"
 #include "player/engine/state/tasks.h"
 #include "player/engine/state/triggers.h"
 #include "player/engine/walk/clocks.h"
+#include "player/engine/walk/idle.h"
 #include "player/engine/walk/jumps.h"
 #include "player/script/language/property_value.h"
 #include "player/store/icons/icon_items.h"
@@ -38,18 +42,33 @@ void TellPolled(NodeId response, ResponseMsg code) {
 }
 
 // Conditions that stay true, or come true in turn, are taken again and again, and each round is to be seen. But the
-// first ones may still prepare a page, and what a round has shown by itself is erased by now: that would leave a gap.
+// first ones after a rest may still prepare a page, and what a round has shown by itself is erased by now: that would leave
+// a gap.
 void ShowRoundBefore(NodeId response) {
     constexpr uint32_t kPreparation = 100, kPause = 4;
-    static unsigned flushesBefore = 0;
+    static unsigned flushesBefore = 0, restsBefore = 0;
+    static uint32_t firstRound = 0;
     const BranchData& data = BranchDataOf(NodeGetParent(response));
-    const bool isNextRound = data.value != 0 && NodeGetKind(data.value) == kConditionalResponse;
+    const bool isNextRound =
+        data.value != 0 && NodeGetKind(data.value) == kConditionalResponse && WalkRests() == restsBefore;
+    if (!isNextRound) firstRound = platform::ClockMs();
     if (isNextRound && TimerElapsed(data.timeInIcon) > kPreparation) {
+        const bool prepares = platform::ClockMs() - firstRound <= kPreparation;
         const bool hasShownItself = DisplayFlushes() != flushesBefore;
-        if (!hasShownItself) FlushDisplay();
-        if (!hasShownItself || TimerElapsed(data.timeOfTry) < kPause) platform::Sleep(kPause);
+        if (!prepares && !hasShownItself) FlushDisplay();
+        if (!hasShownItself || TimerElapsed(data.timeOfTry) < kPause)
+            prepares ? platform::PassTime(kPause) : platform::Sleep(kPause);  // which shows what is drawn
     }
     flushesBefore = DisplayFlushes();
+    restsBefore = WalkRests();
+}
+
+// The learner lets go of what a condition may watch. Keys typed before that are for what comes then.
+bool ReleaseIsWaiting() {
+    platform::Message next;
+    return LeftButtonIsTracked() && !KeyIsWaiting() &&
+           platform::PeekMessage(next, platform::kNoWindow, 0, 0, platform::Peek::kKeep) &&
+           next.message == platform::kWmLButtonUp;
 }
 
 // The two reasons for which a condition's trigger rests.
@@ -163,7 +182,7 @@ bool HandleConditional(NodeId response, const ResponseMessage& message) {
 
 bool PollCondition(uint32_t, NodeId response) {
     if (!NodeParentIsType4(response)) return false;
-    if (!ConditionHolds(response)) return true;
+    if (!ConditionHolds(response) || ReleaseIsWaiting()) return true;
     ShowRoundBefore(response);
     LeaveInteractionIcon(response, false);
     return false;

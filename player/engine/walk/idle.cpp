@@ -31,6 +31,7 @@ constexpr uint32_t kPace = 4;  // milliseconds of sleep between two runs of a ta
 constexpr uint32_t kSpan = 4;  // milliseconds that the walk runs before others get their turn
 
 bool (*pumpMessages)() = nullptr;
+unsigned rests = 0;
 
 bool CanPlay() { return !RunIsPaused() && RecordSessionIsActive() && IsWindow(GetMainWindow()); }
 
@@ -80,6 +81,7 @@ bool IdleStep(uint16_t taskClasses, NodeId scriptIcon) {
     FlushDisplay();
     if (CanPlay() && (TriggersArePending() || EventQueueHasDeliverable())) return false;
     SetAlarm();
+    ++rests;
     return true;
 }
 
@@ -96,6 +98,8 @@ bool MustStopForMessage() {
 }
 
 }  // namespace
+
+unsigned WalkRests() { return rests; }
 
 bool InputIsWaiting() {
     static uint32_t lookedAt = 0;

@@ -17,6 +17,7 @@ bool ExecIdleStep(uint16_t taskClasses);  // one pass of it; true when the loop 
 void KickIdleTimer();                     // wakes a sleeping loop; for what comes without a window message
 // Sets its timer now, as a sleep would. The loops of menus and dialogs let that through to the main window.
 void SetIdleTimer(uint32_t milliseconds);
+unsigned WalkRests();  // how often there was nothing left to do
 
 // Whether a window message waits. Looks at most once a millisecond, so that every step of the walk may ask.
 bool InputIsWaiting();

@@ -81,6 +81,26 @@ interaction "Question"
     EXPECT_EQ(piece.Shot("held.png").At(110, 10), 0xFF0000u);
 }
 
+TEST(Conditions, ThatWatchADragLetItsDropCount) {
+    PlayedPiece piece(R"(
+piece "P"
+display "Ball"
+    rectangle 0,0 20,20 fill red
+    movable = freely
+interaction "Into the box"
+    calculation "As long as it is dragged" conditional
+        condition = "Dragging@\"Ball\""
+        auto_match = while_true
+    calculation "There" target_area
+        area = 200 0 300 100
+        drop_object = "Ball"
+        script
+            Note("there")
+)");
+    EXPECT_EQ(piece.Play("wait 100\npress 10,10\nmove 250,50\nwait 1000\nrelease 250,50\nwait 1000\n"),
+              "there");
+}
+
 TEST(Conditions, ThatHoldShowTheirTipAllTheTime) {
     PlayedPiece piece(R"(
 piece "P"
