@@ -94,7 +94,9 @@ std::vector<NodeId> IconsWithNumberUsedUp(NodeId caller, unsigned used) {
     std::vector<NodeId> found;
     if ((ShownSequences() >> used)[0]) return found;  // when the numbers ran out, a display has got this one
     auto find = [&found, used](NodeId icon) {
-        if (NodeIsContainerType(NodeGetType(icon)) || GetIconSequence(icon) != used) return false;
+        // One that was called itself keeps its number, which tells at its return what that call has used up.
+        if (NodeIsContainerType(NodeGetType(icon)) || IsOnCallList(icon) || GetIconSequence(icon) != used)
+            return false;
         found.push_back(icon);
         return !NodeHangsInContainer(icon);
     };

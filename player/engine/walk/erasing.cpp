@@ -105,7 +105,10 @@ void EraseSingly(NodeId container, int level, bool isWhole) {
         data.eraseList.Remove(entry);
         data.eraseMask &= static_cast<uint8_t>(~BitOf(LevelOf(entry)));
     }
-    if (isWhole) data.eraseMask = 0;
+    if (!isWhole) return;
+    data.eraseMask = 0;
+    // What a call has left, and stays, ends here: what comes now is the container's again.
+    if (!isFramework && level != kLevelLeave) data.eraseList.Add(Entry(kLevelNever, NextSequenceNumber()));
 }
 
 }  // namespace

@@ -495,6 +495,15 @@ TEST(WayBack, FindsThePictureAsItWas) {
         return "interaction \"Question\"\n    script\n        DisplayIcon(IconID@\"Drawing\")\n    " +
                answer + "\n        branch = exit_interaction\n" + drawing;
     };
+    const auto chapter = [&](const std::string& link, const std::string& use) -> Lesson {
+        return {"a chapter's first picture, when a word was looked up before it",
+                link + widthOf("Picture") + "map \"Chapter\"\n" +
+                    Inside("wait \"\"\n    ends_by_key\ndisplay \"Picture\"" + red +
+                           "wait \"\"\n    ends_by_key\n") +
+                    "calculation \"Menu\"\n    script\n        GoTo(IconID@\"Look\")\n" + words,
+                {"wait 200;" + use + ";wait 200;type c;wait 200;type xx;wait 200"},
+                "gone;gone;"};
+    };
     ExpectEach({
         {"a jump within Help, from the second time on",
          Always("map \"Help\" button" + kKey + R"("h"
@@ -524,15 +533,17 @@ TEST(WayBack, FindsThePictureAsItWas) {
              question("display \"a\" keypress\n        rectangle 80,60 90,70 fill red") + words,
          {"wait 200;type g;wait 200;type c;wait 200;type a;wait 200"},
          "gone;end"},
-        {"a chapter's first picture, when a word was looked up before it",
-         "style \"hot\" hot click\ndisplay \"\"\n    text 20,150 380,200\n        <hot: calls "
-         "\"w\">word<>\n" +
-             widthOf("Picture") + "map \"Chapter\"\n" +
-             Inside("wait \"\"\n    ends_by_key\ndisplay \"Picture\"" + red +
-                    "wait \"\"\n    ends_by_key\n") +
-             "calculation \"Menu\"\n    script\n        GoTo(IconID@\"Look\")\n" + words,
-         {"wait 200;click 30,158;wait 200;type c;wait 200;type xx;wait 200"},
-         "gone;gone;"},
+        {"what the script of a question has shown, when Help was used before a wrong answer",
+         Always("display \"Help\" button" + kKey + "\"h\"\n    erased = on_exit" + red) +
+             question("display \"b\" keypress\n        rectangle 80,60 90,70 fill red\n"
+                      "    calculation \"a\" keypress"),
+         {"wait 200;type h;wait 200;type b;wait 200;type a;wait 200"},
+         "shown;end"},
+        chapter("style \"hot\" hot click\ndisplay \"\"\n    text 20,150 380,200\n        <hot: calls "
+                "\"w\">word<>\n",
+                "click 30,158"),
+        chapter(Always("navigate \"Word\" button" + kKey + "\"g\"\n    calls\n    target = icon \"w\"\n"),
+                "type g"),
         {"what the script of a bar shows after a wait, in which Help was used",
          Always("display \"Help\" button" + kKey + "\"h\"\n    erased = at_next_branch" + red) +
              R"(interaction "Bar"
