@@ -156,6 +156,8 @@ class SdlDesktop : public Desktop {
     bool keyWaitsForText_ = false;    // the last event is a key whose text may still follow
     bool keyMayEndSyllable_ = false;  // the last key, whose own text may have come already
     int keyModifiers_ = 0;            // held with it
+    SDL_Keycode keyName_ = 0;  // its plain character, unless that is an accent that waits for its letter
+    bool typedThird_ = false;  // whether the last key with a text typed a third character
     // By place on the keyboard. A key goes up as what it went down, whatever Ctrl and Num Lock say by then.
     std::map<SDL_Scancode, int> heldKeys_;
     std::unique_ptr<WaveOut> beep_;
@@ -375,7 +377,11 @@ bool SdlDesktop::IsThirdCharacter(const InputEvent& key) const {
     std::string typed = AnsiFromUtf8(key.text);
     uint8_t character = typed.size() == 1 ? static_cast<uint8_t>(typed[0]) : uint8_t{0};
     const bool shift = (keyModifiers_ & KMOD_SHIFT) != 0;
-    return AnsiLower(character) != AnsiLower(CharacterOfKey(key.virtualKey, shift));
+    character = AnsiLower(character);
+    if (character != AnsiLower(CharacterOfKey(key.virtualKey, shift))) return true;
+    // Until the key has typed, that is only its character on an American keyboard. The number pad has no other.
+    const bool isOnPad = (keyName_ & SDLK_SCANCODE_MASK) != 0;
+    return !shift && !isOnPad && keyName_ != static_cast<SDL_Keycode>(UnicodeFromAnsi(character));
 }
 
 void SdlDesktop::Translate(const SDL_Event& event) {
@@ -408,8 +414,13 @@ bool SdlDesktop::IsComposed(const char* text) const {
 
 void SdlDesktop::TranslateText(const char* text) {
     if (keyWaitsForText_ && !IsComposed(text)) {
-        events_.back().text = text;
-        events_.back().thirdCharacter = IsThirdCharacter(events_.back());
+        InputEvent& key = events_.back();
+        key.text = text;
+        // The key for third characters is often let go late: the blank behind one is a plain one all the same.
+        const bool isLate =
+            key.virtualKey == kVkSpace && typedThird_ && (keyModifiers_ & (KMOD_RALT | KMOD_MODE)) != 0;
+        typedThird_ = key.thirdCharacter = isLate || IsThirdCharacter(key);
+        if (key.text == "\u00A0" || key.text == "\u202F") key.text = " ";
         keyWaitsForText_ = false;
         return;
     }
@@ -502,6 +513,7 @@ void SdlDesktop::TranslateKey(const SDL_KeyboardEvent& key) {
     events_.back().virtualKey = virtualKey;
     events_.back().repeat = key.repeat != 0;
     keyModifiers_ = key.keysym.mod;
+    keyName_ = key.keysym.sym;
     // While the input method is off, the desktop leaves the text of keys to us.
     bool typesText = down && (keyModifiers_ & (KMOD_CTRL | KMOD_ALT | KMOD_GUI)) == 0;
     if (typesText && SDL_IsTextInputActive() == SDL_FALSE) events_.back().text = TextOfKey(virtualKey);

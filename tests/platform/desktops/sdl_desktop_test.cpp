@@ -78,8 +78,9 @@ TEST_F(SdlDesktopTest, KeysBringTheirTextAndGoUpAsTheyWentDown) {
 
 // The right Alt key is Alt where the key types its own character with it.
 TEST_F(SdlDesktopTest, AThirdCharacterIsNoneOfTheKeysOwn) {
-    const auto isThird = [this](int modifiers, const char* text) {
-        PushKey(true, SDL_SCANCODE_2, SDLK_2, modifiers | KMOD_RALT);
+    const auto isThird = [this](int modifiers, const char* text, SDL_Scancode place = SDL_SCANCODE_2,
+                                SDL_Keycode name = SDLK_2) {
+        PushKey(true, place, name, modifiers | KMOD_RALT);
         PushText(text);
         bool third = false;
         while (std::optional<InputEvent> event = desktop_->NextEvent()) third |= event->thirdCharacter;
@@ -88,6 +89,13 @@ TEST_F(SdlDesktopTest, AThirdCharacterIsNoneOfTheKeysOwn) {
     EXPECT_TRUE(isThird(0, "@")) << "Spanish";
     EXPECT_FALSE(isThird(0, "2")) << "American";
     EXPECT_FALSE(isThird(KMOD_LSHIFT, "@"));
+    EXPECT_FALSE(isThird(0, " ", SDL_SCANCODE_SPACE, SDLK_SPACE)) << "opens the window's menu";
+    EXPECT_TRUE(isThird(0, "[", SDL_SCANCODE_LEFTBRACKET, SDLK_BACKQUOTE)) << "Spanish";
+    EXPECT_TRUE(isThird(0, " ", SDL_SCANCODE_SPACE, SDLK_SPACE)) << "typed before the key is let go";
+    EXPECT_FALSE(isThird(KMOD_NUM, "1", SDL_SCANCODE_KP_1, SDLK_KP_1));
+    PushKey(true, SDL_SCANCODE_SPACE, SDLK_SPACE, KMOD_RALT);
+    PushText("\u00A0");
+    EXPECT_TRUE(TakeKeys() == (std::vector<Key>{{true, kVkSpace, " ", false}}));
 }
 
 // The input method hands a syllable over behind the key that has finished it.
