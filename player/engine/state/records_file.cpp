@@ -1,6 +1,7 @@
 #include "player/engine/state/records_file.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
@@ -77,9 +78,11 @@ ErrorCode CopyRecords(const FileSpec& from, const FileSpec& to) {
 // Whether the records there are from another machine, where the learner has gone on since.
 bool AreNewer(const FileSpec& records) {
     const PerfState& own = GetPerfState();
-    const auto there = platform::GetFileInfo(GetFileSpecFullPath(records));
-    return there && std::min(there->modified, there->arrived) >= own.actedAt &&
-           SessionsIn(records) >= own.sessions;
+    const auto file = platform::GetFileInfo(GetFileSpecFullPath(records));
+    if (!file) return false;
+    const StoredProgress there = ProgressIn(records);
+    const int64_t actedAt = std::min(there.actedAt, file->arrived);  // the other machine's clock may be ahead
+    return std::pair(actedAt, there.sessions) >= std::pair(own.actedAt, own.sessions);
 }
 
 // Somebody has tidied up or put a copy there: the records are written where the next session looks for them, unless newer

@@ -4,6 +4,7 @@
 //           10000  the stamp: u32 used length of the piece's file, u32 sum of item 1, u32 0, u16 671
 //           10001  u32 mark of the piece, which older records lack
 //           10002  u32 the SystemSeconds, which older records lack
+//           10003  u32 when the learner last clicked or typed, in seconds since 1970; absent while she has not
 #include "player/engine/state/run_state.h"
 
 #include <array>
@@ -37,7 +38,7 @@ namespace {
 
 constexpr RecordId kStateRecord = MakeId(kLearnerSlot, 1);
 constexpr int16_t kStateRecordType = 2;
-constexpr uint16_t kStampItem = 10000, kMarkItem = 10001, kSecondsItem = 10002;
+constexpr uint16_t kStampItem = 10000, kMarkItem = 10001, kSecondsItem = 10002, kActedItem = 10003;
 constexpr uint16_t kFormat = 671;
 
 constexpr size_t kBlockSizes[kRunStateModules + 1] = {0, 74, 36, 2, 14, 6,  6,  10, 52, 32, 12, 12,
@@ -94,6 +95,7 @@ ErrorCode SaveModules() {
     };
     setNumber(kMarkItem, PieceMark());
     setNumber(kSecondsItem, platform::MachineSecondsToKeep());
+    setNumber(kActedItem, static_cast<uint32_t>(GetPerfState().actedAt));
     return StoreRecord(kStateRecord, kStateRecordType, state.bytes());
 }
 
@@ -236,6 +238,7 @@ ErrorCode OpenRecordSession(const FileSpec& records, bool resumeAnyway) {
         return error;
     }
     session.active = true;
+    GoOnFromLearnerAct(ByteReader(state.Find(kActedItem)).U32());
     FreeStuckWaits();
     PauseRunState(true);
     return error;
@@ -284,21 +287,22 @@ uint32_t PieceMarkOf(const FileSpec& records) {
     return ByteReader(mark.empty() ? state.Find(kStampItem) : mark).U32();
 }
 
-uint16_t SessionsIn(const FileSpec& records) {
+StoredProgress ProgressIn(const FileSpec& records) {
     const std::unique_ptr<RecordFile> file = LookInto(records);
-    if (!file) return 0;
+    if (!file) return {};
     // A copy that was cut short may lack any of them.
     for (uint16_t number : file->numbers()) {
         ErrorCode error = ErrorCode::kOk;
-        if (!file->LoadCopy(number, error)) return 0;
+        if (!file->LoadCopy(number, error)) return {};
     }
     const TaggedItemList state = StateIn(*file);
-    if (CheckStamp(state) != ErrorCode::kOk) return 0;
+    if (CheckStamp(state) != ErrorCode::kOk) return {};
     ByteReader timing(state.Find(static_cast<uint16_t>(RunStateModule::kTiming)));
     const uint16_t sessions = timing.U16();
     timing.Skip(2 * sizeof(TimeStamp));
     const PerfState& own = GetPerfState();
-    return sessions == own.sessions && timing.U32() == own.thisStart ? uint16_t{0} : sessions;
+    if (sessions == own.sessions && timing.U32() == own.thisStart) return {};
+    return {sessions, ByteReader(state.Find(kActedItem)).U32()};
 }
 
 void RestartRunState() {

@@ -83,9 +83,13 @@ void LeaveRecordSession();
 bool RecordSessionIsActive();
 // The mark (piece_file.h) of the piece that these records belong to; 0 when they don't tell.
 uint32_t PieceMarkOf(const FileSpec& records);
-// How many sessions were counted in records that the running piece can go on from; 0 in others, damaged ones, and those
-// that this session has saved itself.
-uint16_t SessionsIn(const FileSpec& records);
+// Of records that the running piece can go on from; nothing in others, damaged ones, and those that this session has saved
+// itself.
+struct StoredProgress {
+    uint16_t sessions = 0;
+    int64_t actedAt = 0;  // as PerfState has it
+};
+StoredProgress ProgressIn(const FileSpec& records);
 void RestartRunState();
 void PauseRunState(bool resume);
 

@@ -115,7 +115,12 @@ uint32_t PerfElapsed() {
 
 const PerfState& GetPerfState() { return perf; }
 
-void NoteLearnerAct() { perf.actedAt = std::exchange(perf.lastActAt, std::time(nullptr)); }
+void NoteLearnerAct() {
+    perf.actedAt = std::max(perf.actedAt, std::exchange(perf.lastActAt, std::time(nullptr)));
+}
+
+// The clock of the machine where that was may be ahead.
+void GoOnFromLearnerAct(int64_t actedAt) { perf.actedAt = std::min<int64_t>(actedAt, std::time(nullptr)); }
 
 uint32_t GetElapsedSeconds() { return perf.earlierSeconds + SessionTime() / 1000; }
 

@@ -28,13 +28,14 @@ struct PerfState {
     uint32_t measuredFrom = 0;
     NodeId measuredIcon = 0;
     MeasureMode measuredMode = kMeasureNothing;
-    // When the learner last clicked or typed in this session, as files have their times, but for the very last time: that may
-    // only have closed the lesson. Not stored.
+    // When the learner last clicked or typed, in seconds since 1970, but for the very last time: that may only have closed the
+    // lesson. Not in the block.
     int64_t actedAt = 0, lastActAt = 0;
 };
 const PerfState& GetPerfState();
 uint32_t GetElapsedSeconds();  // of all sessions
 void NoteLearnerAct();
+void GoOnFromLearnerAct(int64_t actedAt);  // in an earlier session
 
 // Asks for the measurement; it begins when the icon reaches that moment.
 void StartPerfTiming(MeasureMode mode, NodeId icon);

@@ -209,8 +209,6 @@ TEST(RunState, NewerRecordsStayAndAllOthersAreKept) {
     for (const char* n : {"22", "23"}) EXPECT_TRUE(save(n) == third);
     const std::string own = TextOf(aside);
     // Then the learner has gone on here again. One act alone may only have closed the lesson.
-    const auto now = std::filesystem::file_time_type::clock::now();
-    std::filesystem::last_write_time(run.Path("LESSON.REC"), now - std::chrono::hours(1));
     for (const bool goesOn : {false, true}) {
         NoteLearnerAct();
         EXPECT_EQ(save("24") != third, goesOn);
