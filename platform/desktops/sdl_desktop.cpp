@@ -374,6 +374,8 @@ void SdlDesktop::EndKey() {
 // The right Alt key is Alt on some keyboards; on others it gives keys a third character.
 bool SdlDesktop::IsThirdCharacter(const InputEvent& key) const {
     if ((keyModifiers_ & (KMOD_RALT | KMOD_MODE)) == 0) return false;
+    // It is often let go late: the blank behind a third character is meant as a plain one.
+    if (key.virtualKey == kVkSpace && typedThird_) return true;
     std::string typed = AnsiFromUtf8(key.text);
     uint8_t character = typed.size() == 1 ? static_cast<uint8_t>(typed[0]) : uint8_t{0};
     const bool shift = (keyModifiers_ & KMOD_SHIFT) != 0;
@@ -416,10 +418,7 @@ void SdlDesktop::TranslateText(const char* text) {
     if (keyWaitsForText_ && !IsComposed(text)) {
         InputEvent& key = events_.back();
         key.text = text;
-        // The key for third characters is often let go late: the blank behind one is a plain one all the same.
-        const bool isLate =
-            key.virtualKey == kVkSpace && typedThird_ && (keyModifiers_ & (KMOD_RALT | KMOD_MODE)) != 0;
-        typedThird_ = key.thirdCharacter = isLate || IsThirdCharacter(key);
+        typedThird_ = key.thirdCharacter = IsThirdCharacter(key);
         if (key.text == "\u00A0" || key.text == "\u202F") key.text = " ";
         keyWaitsForText_ = false;
         return;
