@@ -63,10 +63,13 @@ bool AwaitsReturn(NodeId icon) {
 // have left there stays.
 void EraseSingly(NodeId container, int level, bool isWhole) {
     std::vector<uint16_t> erase, keep;
+    const unsigned own = GetIconSequence(container);
     auto sort = [&](uint16_t entry) { (LevelOf(entry) > level ? keep : erase).push_back(entry); };
     auto sortChild = [&](NodeId child) {
-        if (unsigned number = GetIconSequence(child); number != 0)
-            sort(Entry(isWhole ? level : AwaitsReturn(child) ? kLevelNever : EraseLevel(child), number));
+        const unsigned number = GetIconSequence(child);
+        // What stays from an earlier visit has a lower number than the container, and is none of what goes whole.
+        if (number == 0 || (isWhole && number < own)) return true;
+        sort(Entry(isWhole ? level : AwaitsReturn(child) ? kLevelNever : EraseLevel(child), number));
         return true;
     };
     const bool isFramework = NodeGetType(container) == kFrameworkIcon;
@@ -82,7 +85,6 @@ void EraseSingly(NodeId container, int level, bool isWhole) {
         const bool isEnd = isWhole && LevelOf(entry) == kLevelNever;
         isEnd ? erase.push_back(entry) : sort(entry);
     }
-    const unsigned own = GetIconSequence(container);
     if (isWhole) {
         erase.push_back(Entry(level, own + 1));
     } else if (own != 0 && level < kLevelLeave) {

@@ -760,6 +760,24 @@ sound "Narration"
              Inside(Inside(widthOf("Sign"))),
          {"wait 200;type g;wait 200"},
          "gone;end"},
+        {"a menu's title, when Help was used after a chapter whose pictures stay",
+         Always("calculation \"Menu\" button" + kKey + "\"m\"\n    script\n        GoTo(IconID@\"Start\")\n" +
+                "display \"Help\" button" + kKey +
+                "\"h\"\n    erased = on_exit\n    rectangle 80,60 90,70 fill red\n") +
+             "calculation \"Start\"\ndisplay \"Title\"" + red + R"(interaction "Chapters"
+    map "a" keypress
+        erased = never
+        display "Page"
+            rectangle 80,80 90,90 fill red
+        wait ""
+            ends_by_key
+    display "b" keypress
+        rectangle 100,80 110,90 fill red
+    calculation "c" keypress
+        branch = exit_interaction
+)" + widthOf("Title"),
+         {"wait 200;type a;wait 200;type m;wait 200;type h;wait 200;type b;wait 200;type c;wait 200"},
+         "shown;end"},
         {"a drawing behind a question",
          R"(decision "Page"
     map ""
